@@ -1,0 +1,51 @@
+// The points and boxes that everything about the map speaks in. Three kinds of coordinates exist, and they have types
+// of their own so that they can't be mixed up:
+//   GeoPoint    degrees
+//   MapPoint    map units: 360 / 2^32 degree, x = longitude, y = latitude, growing north; longitudes wrap
+//   PlanePoint  units of one chart sheet: x right, y down, the origin at the sheet's centre
+//   ScreenPoint pixels: x right, y down
+#pragma once
+
+#include <cfloat>
+#include <cstdint>
+
+struct GeoPoint {
+  double lat = DBL_MAX;
+  double lon = DBL_MAX;
+
+  bool IsSet() const { return lat < DBL_MAX && lon < DBL_MAX; }
+  bool operator==(const GeoPoint&) const = default;
+};
+
+struct MapPoint {
+  int32_t x = 0;
+  int32_t y = 0;
+
+  bool operator==(const MapPoint&) const = default;
+};
+
+struct PlanePoint {
+  int32_t x = 0;
+  int32_t y = 0;
+
+  bool operator==(const PlanePoint&) const = default;
+};
+
+struct ScreenPoint {
+  int32_t x = 0;
+  int32_t y = 0;
+
+  bool operator==(const ScreenPoint&) const = default;
+};
+
+// A box of map units or of pixels, stored in this order. On the map top is the southern side, since y grows north.
+struct MapRect {
+  int32_t left = 0;
+  int32_t top = 0;
+  int32_t right = 0;
+  int32_t bottom = 0;
+
+  bool operator==(const MapRect&) const = default;
+};
+
+static_assert(sizeof(GeoPoint) == 16 && sizeof(MapPoint) == 8 && sizeof(MapRect) == 16);

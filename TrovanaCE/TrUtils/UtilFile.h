@@ -1,0 +1,62 @@
+// A file of the device that knows its path, and the one way to save.
+//
+// A file that is written whole is opened with OpenWrite: the data go to a temporary file beside the path, and Close
+// puts it in place in one step. When anything failed since the opening, or the object dies without Close, the old file
+// stays as it was. Close answers whether the new file is in place, and callers pass that on.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/Files.h"
+
+class UtilFile {
+public:
+  UtilFile() = default;
+  explicit UtilFile(std::u16string_view path) : path_(path) {}
+  UtilFile(UtilFile&& other) noexcept = default;
+  UtilFile& operator=(UtilFile&& other) noexcept;
+  ~UtilFile();
+
+  // Each closes what was open. Without a path the last one is taken.
+  bool OpenRead(std::u16string_view path = {});
+  enum Access { kEverybody, kOwnerOnly };
+  bool OpenWrite(std::u16string_view path = {}, Access access = kEverybody);  // whole, put in place by Close
+  bool OpenUpdate(std::u16string_view path = {});                             // an existing file, in place
+  bool OpenAppend(std::u16string_view path = {});                             // logs and tracks
+  bool Close();
+  // Gives up what was written; the old file stays.
+  void Discard();
+
+  bool IsOpen() const { return file_ != nullptr; }
+  const std::u16string& Path() const { return path_; }
+  std::FILE* Stream() const { return file_.get(); }
+
+  size_t ReadSome(void* buffer, size_t size);
+  bool ReadExact(void* buffer, size_t size) { return ReadSome(buffer, size) == size; }
+  // A failed write is remembered until Close.
+  bool Write(const void* data, size_t size);
+  bool Printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  bool Flush();
+  bool Seek(uint32_t position);
+  uint32_t Tell() const;
+  uint32_t Size() const;
+
+private:
+  bool Open(std::u16string_view path, const char* mode);
+
+  platform::File file_;
+  std::u16string path_;
+  std::u16string temporary_;  // set while a whole file is being written
+  bool failed_ = false;
+};
+
+// The whole file; false when it can't be read.
+bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out);
+// Saves the bytes as a whole file.
+bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,
+                    UtilFile::Access access = UtilFile::kEverybody);
+// A file that its reader refused is kept beside its old name, and the log says so, before anything is saved over it.
+void KeepDamagedFile(std::u16string_view path);

@@ -1,0 +1,82 @@
+// The device's files.
+//
+// Every path of the program is a device path: absolute from "\", with backslashes (slashes are taken too), found
+// without regard to case. The device's root is a folder of this machine, and nothing reaches outside it: ".." never
+// climbs above the root, and links that lead out are not followed.
+//
+// Any thread may call these. A failure is a false, null or empty answer; nothing is logged here.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+// The root is the folder named by the environment's NAVI_DEVICE, else "device" beside the program file.
+// Tests and tools set another one before anything is opened.
+void SetDeviceRoot(const std::string& hostFolder);
+std::string DeviceRoot();
+
+// "\Navi" unless device.ini names another with "program=". No trailing backslash.
+std::u16string ProgramFolder();
+
+struct CloseFile {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using File = std::unique_ptr<std::FILE, CloseFile>;
+
+// Modes are those of fopen. A file that is created takes the name as given; its folder has to exist.
+// Files are readable by everybody; MakePrivate leaves a file to its owner alone.
+std::FILE* OpenFile(std::u16string_view path, const char* mode);
+bool MakePrivate(std::FILE* file);
+
+bool DeleteFile(std::u16string_view path);
+// Fails when `to` exists.
+bool MoveFile(std::u16string_view from, std::u16string_view to);
+// Takes the place of `to` in one step: whoever opens `to` finds the old file or the new one, whole.
+bool ReplaceFile(std::u16string_view from, std::u16string_view to);
+// Everything written so far is on the disk, or the answer is false.
+bool SyncFile(std::FILE* file);
+// One level; false when the folder exists or can't be made.
+bool MakeFolder(std::u16string_view path);
+
+enum : uint32_t { kReadOnly = 0x01, kHidden = 0x02, kFolder = 0x10, kNormal = 0x80 };
+
+struct FileEntry {
+  std::u16string name;  // as the disk spells it
+  uint32_t attributes = 0;
+  uint64_t size = 0;
+  int64_t lastWrite = 0;  // UTC, in 100 ns units since 1601-01-01; the same at every look until the file changes
+};
+
+// In the order of the folded names, without "." and "..".
+std::vector<FileEntry> ListFolder(std::u16string_view path);
+// False when there is no such entry.
+bool FindEntry(std::u16string_view path, FileEntry& entry);
+
+// A whole file, mapped for reading. The view stays valid until it is destroyed, also when the file is replaced.
+class MappedFile {
+public:
+  MappedFile() = default;
+  ~MappedFile();
+  MappedFile(const MappedFile&) = delete;
+  MappedFile& operator=(const MappedFile&) = delete;
+
+  bool Open(std::u16string_view path);  // false for a missing or empty file
+  void Close();
+  const uint8_t* Data() const { return data_; }
+  size_t Size() const { return size_; }
+
+private:
+  const uint8_t* data_ = nullptr;
+  size_t size_ = 0;
+};
+
+// The machine's own path of a device path, for libraries that open files themselves. Empty when nothing is there.
+std::string HostPath(std::u16string_view path);
+
+}  // namespace platform
