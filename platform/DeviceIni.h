@@ -9,6 +9,8 @@ namespace platform {
 // The fallback when the file or the line is missing.
 std::string DeviceSetting(const char* name, const std::string& fallback = {});
 int DeviceNumber(const char* name, int fallback);
+// The next question reads the file again. SetDeviceRoot calls it.
+void ForgetDeviceSettings();
 
 // A line in the journal, for what leaves the program for the device: "sound <path>", "open <address>". Tests read it.
 // Does nothing when device.ini names no journal.

@@ -33,6 +33,11 @@ using File = std::unique_ptr<std::FILE, CloseFile>;
 // Files are readable by everybody; MakePrivate leaves a file to its owner alone.
 std::FILE* OpenFile(std::u16string_view path, const char* mode);
 bool MakePrivate(std::FILE* file);
+// For saving: an empty file to write and read that no other writer has, in this program or another. Null while somebody
+// else holds it. A leftover of a writer that died is taken over.
+std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate);
+// Without what still waits in the stream's buffer.
+uint64_t FileSize(std::FILE* file);
 
 bool DeleteFile(std::u16string_view path);
 // Fails when `to` exists.

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <span>
@@ -16,7 +17,7 @@
 
 template <class T>
 class DynArray {
-  static_assert(std::is_trivially_copyable_v<T>);
+  static_assert(std::is_trivially_copyable_v<T> && alignof(T) <= alignof(std::max_align_t));
 
 public:
   explicit DynArray(uint32_t step = 256) : step_(step ? step : 1) {}
@@ -30,13 +31,14 @@ public:
 
   // Empties the array and gives its buffer back; a view becomes an ordinary empty array.
   void Free();
-  // Empties the array. An array that grew again and again is moved to one fresh buffer, so that the heap heals.
+  // Empties the array and keeps its buffer; a view becomes an ordinary empty array. An array that grew again and again is
+  // moved to one fresh buffer, so that the heap heals.
   void Reset();
   // Becomes a view of n records that must outlive it.
   void AttachExternal(T* buffer, uint32_t n);
 
   // Each answers the address of the first new record, null when there is no room. Without a source the new records are
-  // zero.
+  // zero. The source may lie in the array itself.
   T* Push(const T& value) { return Append(std::span<const T>(&value, 1)); }
   T* Append(std::span<const T> source);
   T* Extend(uint32_t n);
@@ -94,7 +96,8 @@ void DynArray<T>::Free() {
 
 template <class T>
 void DynArray<T>::Reset() {
-  if (owned_ && growCount_ >= 2) {
+  if (!owned_) return Free();
+  if (growCount_ >= 2) {
     const uint32_t capacity = capacity_;
     Free();
     SetCapacity(capacity);
@@ -122,8 +125,9 @@ bool DynArray<T>::SetCapacity(uint32_t capacity) {
 
 template <class T>
 bool DynArray<T>::Grow(uint32_t n) {
+  if (!owned_) return n == 0;
   if (n <= capacity_ - count_) return true;
-  if (!owned_ || n > kMaxRecords - count_) return false;
+  if (n > kMaxRecords - count_) return false;
   if (growCount_ < 255) ++growCount_;
   // At least half as much again, so that appending one by one stays linear.
   const uint32_t wanted = std::max(count_ + n, capacity_ + std::max(step_, capacity_ / 2));
@@ -154,16 +158,10 @@ T* DynArray<T>::Extend(uint32_t n) {
 
 template <class T>
 T* DynArray<T>::Insert(uint32_t index, uint32_t n, const T* source) {
-  if (index > count_ || !Grow(n)) return nullptr;
-  T* place = data_ + index;
-  if (index < count_) std::memmove(static_cast<void*>(place + n), place, size_t{count_ - index} * sizeof(T));
-  if (source) {
-    std::memcpy(static_cast<void*>(place), source, size_t{n} * sizeof(T));
-  } else if (n) {
-    std::memset(static_cast<void*>(place), 0, size_t{n} * sizeof(T));
-  }
-  count_ += n;
-  return place;
+  const uint32_t before = count_;
+  if (index > before || !(source ? Append({source, n}) : Extend(n))) return nullptr;
+  std::rotate(data_ + index, data_ + before, data_ + count_);
+  return data_ + index;
 }
 
 template <class T>

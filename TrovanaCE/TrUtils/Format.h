@@ -1,8 +1,8 @@
-// printf and scanf over UTF-16 text.
+// printf and scanf over UTF-16 text. Any thread may call these.
 //
 // Formats may come from language files, so arguments carry their types: a directive that doesn't fit its argument, or
 // has none left, prints the argument's plain text or nothing, and never reads what isn't there. Letters, flags and
-// widths are those of the C library; "%s" takes UTF-16 and 8-bit text alike.
+// widths are those of the C library; "%s" takes UTF-16 and 8-bit text alike, the latter by CodePage.h's Cyrillic table.
 #pragma once
 
 #include <cstdint>
@@ -27,13 +27,16 @@ public:
 
   using Value = std::variant<int64_t, double, std::u16string_view, std::string_view>;
   const Value& Get() const { return value_; }
-  // Width of an integer as it was passed, so that a negative one prints as unsigned in its own size.
+  // Width of an integer as it was passed, so that a negative one prints as unsigned in its own size, or that of an int.
   uint8_t Bytes() const { return bytes_; }
 
 private:
   Value value_;
   uint8_t bytes_ = 8;
 };
+
+// Longer texts are cut.
+constexpr size_t kMaxFormatted = 4095;
 
 std::u16string FormatWideV(std::u16string_view format, std::span<const FormatArg> args);
 

@@ -19,7 +19,8 @@ double GeoDistanceSqM(GeoPoint a, GeoPoint b, double cosLat);
 double MapDistanceSqM(MapPoint a, MapPoint b, double cosLat);
 // Bearing 0 is north, clockwise.
 GeoPoint OffsetPoint(GeoPoint origin, double distanceM, double bearingDeg);
-// A box of twice the radius around the centre; without a cosine that of the centre's latitude is taken.
+// A box of twice the radius around the centre, cut at the ends of the coordinates' range. Without a cosine that of the
+// centre's latitude is taken.
 MapRect MapBoxAround(MapPoint centre, double radiusM);
 MapRect MapBoxAround(MapPoint centre, double radiusM, double cosLat);
 

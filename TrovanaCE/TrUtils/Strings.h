@@ -14,7 +14,7 @@ constexpr size_t kNotFound = static_cast<size_t>(-1);
 // Three-way comparisons: -1, 0 or 1. diffAt takes the index in b at which they part.
 int WcsCmpEx(std::u16string_view a, std::u16string_view b, bool exact = false, size_t* diffAt = nullptr);
 int StrCmpFold(std::string_view a, std::string_view b, bool exact = false, size_t* diffAt = nullptr);
-// By the basic case table.
+// By the basic case table; of 8-bit text only A to Z are folded.
 int WcsICmp(std::u16string_view a, std::u16string_view b);
 int StrICmp(std::string_view a, std::string_view b);
 // Passes over those characters of a that are in skip.

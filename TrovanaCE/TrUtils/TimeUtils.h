@@ -34,5 +34,5 @@ double UnixToOle(int64_t seconds);
 int64_t OleToUnix(double date);
 // All zero before 1970.
 TimeParts OleDateToParts(double date);
-// Last write as local time, 0 when the file is missing.
+// Last write, UTC, to the minute; 0 when the file is missing.
 double FileOleTime(std::u16string_view path);

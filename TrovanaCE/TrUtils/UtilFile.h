@@ -50,6 +50,7 @@ private:
   platform::File file_;
   std::u16string path_;
   std::u16string temporary_;  // set while a whole file is being written
+  bool readOnly_ = false;
   bool failed_ = false;
 };
 

@@ -16,6 +16,9 @@
 
 class jStream {
 public:
+  jStream() = default;
+  jStream(const jStream&) = delete;
+  jStream& operator=(const jStream&) = delete;
   virtual ~jStream() = default;
 
   virtual bool IsSeekable() const { return true; }
@@ -26,11 +29,17 @@ public:
 
   bool Rewind() { return Seek(0); }
   bool ReadExact(void* buffer, size_t size) { return Read(buffer, size) == size; }
-  // Up to size bytes in the stream's own buffer, valid until the next call. What the source doesn't hold isn't reserved.
+  // The size may come from a damaged file: these two reserve memory only for what really comes.
+  // Up to size bytes in the stream's own buffer, valid until the next call.
   virtual std::span<const uint8_t> ReadTemp(size_t size);
+  // Exactly size bytes; false leaves none.
+  bool ReadBytes(std::vector<uint8_t>& bytes, size_t size);
 
 protected:
   std::vector<uint8_t> temp_;
+
+private:
+  size_t ReadGrowing(std::vector<uint8_t>& bytes, size_t size);
 };
 
 class jFileStream final : public jStream {
@@ -64,10 +73,14 @@ private:
   uint32_t position_ = 0;
 };
 
-// Reads bytes that somebody else owns; ReadTemp hands them out in place.
+// Reads bytes that somebody else owns, or that it is given; ReadTemp hands them out in place.
 class jMemStream final : public jStream {
 public:
   explicit jMemStream(std::span<const uint8_t> bytes) : bytes_(bytes) {}
+  explicit jMemStream(std::vector<uint8_t>&& bytes) {
+    temp_ = std::move(bytes);
+    bytes_ = temp_;
+  }
 
   uint32_t Size() const override { return static_cast<uint32_t>(bytes_.size()); }
   bool Seek(uint32_t position) override;

@@ -1,8 +1,8 @@
 // The program's allocator for buffers and records.
 //
 // Small blocks come from pools of fixed block sizes, blocks of 64 KB and more from pages outside the heap, the rest
-// from the C heap. Any thread may allocate and free; one recursive lock guards the tables. Whoever allocates here frees
-// here. Ordinary containers use the standard allocator.
+// from the C heap. Any thread may allocate and free; one lock guards the tables. Whoever allocates here frees here.
+// Blocks are aligned for any type. Ordinary containers use the standard allocator.
 //
 // When memory runs out the heap is compacted once, then the failure is logged against the caller's file and line, and
 // the answer is null: callers test for it.

@@ -1,0 +1,38 @@
+// Carries out what the core wants of the device: the texts of core/HostCommandQueue.h. Host thread only.
+//
+//   Minimize, Maximize             the window
+//   Orientation-User, -Landscape, -Portrait
+//   Volume 60                      for the prompts that follow, in percent
+//   \Navi\Voice\...\left.wav       a prompt; the name may end with "*"
+//   WWW https://...                a web page
+//   PHONE 0123 456                 a call; the text may hold more than a number
+//   vibrate
+//
+// Anything else is news for devices that care, such as "InitFinished", and ignored.
+#pragma once
+
+#include <string_view>
+
+#include "LibMain/Sound.h"
+#include "platform/Window.h"
+
+class HostCommands {
+public:
+  HostCommands(platform::Window& window, SoundQueue& sounds) : window_(window), sounds_(sounds) {}
+
+  // Everything that waits in the queue.
+  void RunAll();
+  // The window is in front again, whoever brought it there.
+  void OnActivated();
+
+private:
+  void Run(std::string_view text);
+  void Minimize();
+  void Maximize();
+
+  platform::Window& window_;
+  SoundQueue& sounds_;
+  int volumePercent_ = 60;
+  bool minimized_ = false;
+  int userOrientation_ = -1;  // as it was before the first change
+};

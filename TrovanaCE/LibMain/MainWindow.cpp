@@ -1,0 +1,127 @@
+#include "LibMain/MainWindow.h"
+
+#include "LibMain/DeviceServices.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/Strings.h"
+#include "TrUtils/UtilFile.h"
+#include "core/CoreContext.h"
+#include "platform/Services.h"
+
+using enum SystemMessageId;
+using platform::HighHalf;
+using platform::LowHalf;
+
+namespace {
+
+constexpr uint32_t kCommandTimer = 4660, kCommandPeriodMs = 30;
+constexpr uint32_t kPowerTimer = 4662, kPowerPeriodMs = 10000;
+// Sent by other programs to bring the navigation back to the front.
+constexpr uint32_t kComeBack = 4663;
+
+void PostKey(int key) {
+  AddSystemMessage(kKeyDown, key);
+  AddSystemMessage(kKeyUp, key);
+}
+
+// A file with "WindowSizeX=" and "WindowSizeY=" gives the window another size than the screen's.
+void ApplyWindowSize(platform::Window& window) {
+  std::vector<uint8_t> bytes;
+  if (!ReadWholeFile(ProgramPath(u"WindowSize.ini"), bytes)) return;
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const auto read = [text](std::string_view name) {
+    const size_t at = text.find(name);
+    return at == text.npos ? 0 : StrToInt(text.substr(at + name.size()));
+  };
+  const platform::Size size = {read("WindowSizeX="), read("WindowSizeY=")};
+  if (size.width > 0 && size.height > 0) window.Resize(size);
+}
+
+}  // namespace
+
+bool MainWindow::Create() {
+  if (!window_.Create(kTitle, [this](uint32_t message, intptr_t w, intptr_t l) { OnMessage(message, w, l); })) {
+    return false;
+  }
+  ApplyWindowSize(window_);
+  reported_ = window_.ClientSize();
+  return true;
+}
+
+void MainWindow::Run() {
+  window_.SetTimer(kCommandTimer, kCommandPeriodMs);
+  window_.SetTimer(kPowerTimer, kPowerPeriodMs);
+  window_.Run();
+}
+
+void MainWindow::Close() {
+  coreEnded_ = true;
+  window_.Post(platform::WM_CLOSE);
+}
+
+void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
+  // The zoom bar that some devices have beside the screen.
+  static const uint32_t zooming = platform::RegisterMessage("HTC_Zooming");
+  if (message == zooming) return AddSystemMessage(kMouseMove, LowHalf(w), HighHalf(w), LowHalf(l), HighHalf(l));
+
+  switch (message) {
+    case platform::WM_CLOSE:
+      if (!coreEnded_) return AddSystemMessage(kShutdown);
+      break;
+    case platform::WM_DESTROY:
+      return window_.PostQuit();
+    case platform::WM_ACTIVATE:
+      if (w != 1 && w != 2) return;
+      commands_.OnActivated();
+      return hostProgram_.Tell(HostProgram::kState, 40, 0);
+    case kComeBack:
+      if (w == 198 && l == 514) window_.Post(platform::WM_ACTIVATE, 1, 2);
+      return;
+    case platform::WM_PAINT:
+      return OnPaint();
+    case platform::WM_TIMER:
+      return OnTimer(w);
+    case platform::WM_KEYDOWN:
+      if (w != platform::kKeyShift && w != platform::kKeyControl) AddSystemMessage(kKeyDown, w & 0xFFFF);
+      return;
+    case platform::WM_KEYUP:
+      return AddSystemMessage(kKeyUp, w & 0xFFFF);
+    case platform::WM_CHAR:
+      return AddSystemMessage(kKeyPress, w & 0xFFFF);
+    case platform::WM_MOUSEMOVE:
+      if (w & 1) AddSystemMessage(kMouseMove, LowHalf(l), HighHalf(l), -1, -1);
+      return;
+    case platform::WM_LBUTTONDOWN:
+      return AddSystemMessage(kMouseDown, LowHalf(l), HighHalf(l));
+    case platform::WM_LBUTTONUP:
+      return AddSystemMessage(kMouseUp, LowHalf(l), HighHalf(l));
+    case platform::WM_RBUTTONUP:
+      return PostKey(platform::kKeyMenu);
+    case platform::WM_MOUSEWHEEL:
+      return PostKey(HighHalf(w) < 1 ? platform::kKeyPageDown : platform::kKeyPageUp);
+  }
+  window_.DefaultProcedure(message, w, l);
+}
+
+void MainWindow::OnPaint() {
+  const platform::Size size = window_.ClientSize();
+  if (size != reported_) {
+    reported_ = size;
+    AddSystemMessage(kScreenSize, size.width, size.height);
+  }
+  AddSystemMessage(kRedraw);
+}
+
+void MainWindow::OnTimer(intptr_t id) {
+  if (id == kCommandTimer) commands_.RunAll();
+  if (id == kPowerTimer) OnPower();
+}
+
+void MainWindow::OnPower() {
+  platform::PowerStatus status;
+  if (platform::GetPowerStatus(status)) {
+    AddSystemMessage(kBatteryState, BatteryPercent(status), IsOnExternalPower(status));
+  } else {
+    AddSystemMessage(kBatteryState, -1, 0);
+  }
+  AddSystemMessage(kPhoneLineState, -1);  // nothing here watches the phone
+}

@@ -1,0 +1,44 @@
+// The program's one window. It turns what happens to it into events for the core and touches none of the core's data.
+//
+// Created and run by the host thread. A wish to close it, wherever it comes from, asks the core to shut down; the window
+// goes when the core has ended, so that everything is saved by then.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "LibMain/HostCommands.h"
+#include "LibMain/HostProgram.h"
+#include "LibMain/Sound.h"
+#include "platform/Window.h"
+
+class MainWindow {
+public:
+  MainWindow(const HostProgram& hostProgram, SoundQueue& sounds)
+      : hostProgram_(hostProgram), commands_(window_, sounds) {}
+
+  // The title by which other programs find it, and a second start the first.
+  static constexpr const char* kTitle = "NAVI";
+
+  // False when a program with this window runs already, or without a display.
+  bool Create();
+  // Starts the timers and handles messages until the window is gone.
+  void Run();
+  // Any thread: the core has ended, nothing holds the window any more.
+  void Close();
+
+  platform::Window& Get() { return window_; }
+  // The window's procedure. Messages may come from any program of the device.
+  void OnMessage(uint32_t message, intptr_t w, intptr_t l);
+
+private:
+  void OnPaint();
+  void OnTimer(intptr_t id);
+  void OnPower();
+
+  const HostProgram& hostProgram_;
+  platform::Window window_;
+  HostCommands commands_;
+  platform::Size reported_;  // what the core knows
+  std::atomic<bool> coreEnded_ = false;
+};

@@ -1,0 +1,65 @@
+#include "LibMain/Provisioning.h"
+
+#include <charconv>
+#include <vector>
+
+#include "TrUtils/IniStore.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/Strings.h"
+#include "TrUtils/UtilFile.h"
+#include "platform/DeviceIni.h"
+
+namespace {
+
+std::string ReadProgramIniValue(std::string_view key) {
+  const std::string prefix = "Settings\\" + std::string(key) + "=";
+  std::vector<uint8_t> bytes;
+  ReadWholeFile(ProgramPath(u"TrovanaCE.ini"), bytes);
+  std::string_view rest(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  while (!rest.empty()) {
+    std::string_view line = rest.substr(0, rest.find('\n'));
+    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+    constexpr std::string_view kBlanks = " \t\r";
+    line.remove_prefix(std::min(line.find_first_not_of(kBlanks), line.size()));
+    line = line.substr(0, line.find_last_not_of(kBlanks) + 1);
+    if (StrICmp(line.substr(0, prefix.size()), prefix) == 0) return std::string(line.substr(prefix.size()));
+  }
+  return {};
+}
+
+// True when the setting took the value.
+bool SetWhenEmpty(std::u16string_view key, const std::string& value) {
+  if (value.empty() || !IniGetString(key, u"").empty()) return false;
+  IniSetString(key, std::u16string(value.begin(), value.end()));
+  return true;
+}
+
+}  // namespace
+
+std::optional<Login> DescrambleLogin(std::string_view value, std::string_view key) {
+  if (value.size() % 2 != 0 || key.empty()) return {};
+  std::string text;
+  for (size_t i = 0; i < value.size(); i += 2) {
+    uint8_t byte = 0;
+    const char* end = value.data() + i + 2;
+    if (std::from_chars(value.data() + i, end, byte, 16).ptr != end) return {};
+    text += static_cast<char>(byte ^ key[i / 2 % key.size()]);
+  }
+  const size_t bar = text.find('|');
+  if (bar == text.npos || bar == 0) return Login{text, {}};
+  return Login{text.substr(0, bar), text.substr(bar + 1)};
+}
+
+void ProvisionSettings() {
+  const std::optional<Login> login =
+      DescrambleLogin(ReadProgramIniValue("UpdLogin"), platform::DeviceSetting("login_key"));
+  if (!login) return;
+  // On the first start there are only the defaults. They have to be in the new file too, since it hides them.
+  if (!IniOpen(u"settings.ini")) {
+    IniOpen(u"default.ini");
+    IniOpen(u"settings.ini");
+  }
+  const bool name = SetWhenEmpty(u"subset_login", login->name);
+  const bool password = SetWhenEmpty(u"subset_password", login->password);
+  if (name || password) IniSave();
+}

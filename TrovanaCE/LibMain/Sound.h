@@ -1,0 +1,47 @@
+// Plays voice prompts in order, on a thread of its own, so that nobody waits for the audio.
+//
+// Prompts that follow each other without a gap are one run. While it lasts the device's volume is the driver's, and
+// other programs know that guidance speaks, to turn down their music.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <string>
+#include <thread>
+
+#include "platform/Sound.h"
+
+class HostProgram;
+
+class SoundQueue {
+public:
+  explicit SoundQueue(const HostProgram& hostProgram) : hostProgram_(hostProgram) {}
+  ~SoundQueue() { Finish(0); }
+  SoundQueue(const SoundQueue&) = delete;
+  SoundQueue& operator=(const SoundQueue&) = delete;
+
+  // The rest is the host thread's.
+
+  // A device path in UTF-8; a "*" behind it is dropped. Nothing is queued at volume 0.
+  void Queue(std::string path, int volumePercent);
+  // Lets what is queued play on, at most that long, and ends the thread. For the end of the program.
+  void Finish(uint32_t waitMs);
+
+private:
+  void ThreadMain();
+  void PlayRun(std::unique_lock<std::mutex>& lock);
+  void Announce(bool begins) const;
+
+  const HostProgram& hostProgram_;
+  platform::SoundPlayer player_;
+
+  std::mutex mutex_;  // guards what follows
+  std::condition_variable changed_;
+  std::deque<std::string> paths_;
+  uint32_t volume_ = 0;
+  bool playing_ = false;
+  bool ending_ = false;
+
+  std::thread thread_{&SoundQueue::ThreadMain, this};  // last: it uses everything above
+};

@@ -1,0 +1,85 @@
+#include "LibMain/WinMain.h"
+
+#include <system_error>
+#include <thread>
+
+#include "LibMain/CoreStartup.h"
+#include "LibMain/MainWindow.h"
+#include "LibMain/Provisioning.h"
+#include "TrUtils/Strings.h"
+#include "core/CoreContext.h"
+
+namespace {
+
+constexpr int32_t kCoreTickMs = 100;
+// How long a prompt may play on when the program ends.
+constexpr uint32_t kLastWordsMs = 2000;
+
+struct Options {
+  std::string language;
+  bool mute = false;
+};
+
+Options ReadOptions(const std::vector<std::string_view>& words) {
+  constexpr std::string_view kLanguage = "-Language";
+  Options options;
+  for (const std::string_view word : words) {
+    if (StrICmp(word, "-mute") == 0) options.mute = true;
+    if (!word.starts_with(kLanguage) || word.size() <= kLanguage.size()) continue;
+    const int32_t number = StrToInt(word.substr(kLanguage.size() + 1));
+    if (number == 419) options.language = "ru";
+    if (number == 409) options.language = "en";
+  }
+  return options;
+}
+
+void PrepareCore(const platform::Window& window, const Options& options) {
+  CoreContext& core = GetCoreContext();
+  core.screenWidth = window.ClientSize().width;
+  core.screenHeight = window.ClientSize().height;
+  core.pixelsPerMm = platform::ScreenDpi() / 25.4;
+  core.languageCode = options.language;
+  AddSystemMessage(SystemMessageId::kSetTimerInt, kCoreTickMs);
+  if (options.mute) AddSystemMessage(SystemMessageId::kMute, 1);
+}
+
+int Run(const Options& options) {
+  if (platform::ActivateWindow(MainWindow::kTitle)) return 0;
+  const HostProgram hostProgram;
+  SoundQueue sounds(hostProgram);
+  MainWindow window(hostProgram, sounds);
+  // Another start may have been quicker.
+  if (!window.Create()) return platform::ActivateWindow(MainWindow::kTitle) ? 0 : -1;
+  PrepareCore(window.Get(), options);
+  ProvisionSettings();
+
+  std::thread core;
+  try {
+    core = std::thread([&window] {
+      CoreRun(window.Get());
+      window.Close();
+    });
+  } catch (const std::system_error&) { return -1; }
+  hostProgram.Tell(HostProgram::kState, 80, 0);
+  hostProgram.Tell(HostProgram::kState, 40, 0);
+  hostProgram.Tell(HostProgram::kDisplay, 0, 0);
+  hostProgram.Tell(HostProgram::kDisplay, 15, 1);
+
+  window.Run();
+
+  AddSystemMessage(SystemMessageId::kShutdown);  // for a window that went without being asked
+  core.join();
+  hostProgram.Tell(HostProgram::kState, 40, 1);
+  sounds.Finish(kLastWordsMs);
+  return 0;
+}
+
+}  // namespace
+
+int WinMain(const std::vector<std::string_view>& words) {
+  try {
+    return Run(ReadOptions(words));
+  } catch (const std::system_error&) {  // no thread to be had
+    return -1;
+  }
+}

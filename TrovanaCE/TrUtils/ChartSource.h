@@ -1,0 +1,43 @@
+// A container file with many members: a chart with its tables and sheets, a package, the skin.
+//
+// Archives find a member by its name, range files by its place and whether it is packed; readers pass all of it and
+// needn't know what they read from. What a damaged container claims is checked: a member arrives whole or not at all.
+// Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "TrUtils/jStream.h"
+
+struct SourceMember {
+  std::string_view name = {};
+  uint32_t offset = 0;
+  uint32_t size = 0;  // as stored
+  bool packed = false;
+};
+
+class ChartSource {
+public:
+  virtual ~ChartSource() = default;
+
+  // Closes what was open.
+  virtual bool Open(std::u16string_view path) = 0;
+  virtual void Close() = 0;
+  // The last file opened, kept after Close.
+  virtual const std::u16string& GetPath() const = 0;
+
+  // The member, unpacked as it is read; null when it is missing. Ends before the source does. Packed members and those of
+  // archives are read from start to end only, and an archive has one stream at a time: the next ends the one before.
+  virtual std::unique_ptr<jStream> OpenStream(const SourceMember& member) = 0;
+
+  // The whole member in memory, so that every place of it can be reached; it doesn't need the source any more.
+  std::unique_ptr<jStream> LoadStream(const SourceMember& member);
+  // False leaves the bytes empty.
+  bool ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes);
+  // To the file's place; a member that proves damaged may have been written in part.
+  bool ExtractMember(const SourceMember& member, UtilFile& file);
+};

@@ -1,0 +1,10 @@
+#include "TrUtils/RangeFileSource.h"
+
+#include "TrUtils/PackedReader.h"
+
+std::unique_ptr<jStream> RangeFileSource::OpenStream(const SourceMember& member) {
+  auto range = std::make_unique<jWindowStream>(file_, member.offset, member.size);
+  if (!file_.IsOpen() || range->Size() != member.size) return nullptr;  // the file was cut
+  if (member.packed) return PackedReader::Open(std::move(range));
+  return range;
+}

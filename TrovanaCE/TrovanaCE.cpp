@@ -1,0 +1,3 @@
+#include "LibMain/WinMain.h"
+
+int main(int count, char** words) { return WinMain({words + 1, words + count}); }

@@ -1,0 +1,146 @@
+// The way to the program's shared objects. This header only names their types: whoever uses one includes its own.
+//
+// Everything starts as null and is filled in by the start-up, in LibMain, which also owns it. All of it is the core
+// thread's, but for what says otherwise.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "core/EventQueue.h"
+#include "core/TaskScheduler.h"
+
+class EventHandlers;
+class GpsState;
+class HistoryLogger;
+class ImageSet;
+class MapOutputDevice;
+class MapUpdateClient;
+class PackageManager;
+class PoiTagIndex;
+class SrvProtProcessManager;
+class TrBackupManager;
+class TrMapContext;
+class TrMarkersLayer;
+class TrNaviView;
+class TrOnlineClient;
+class TrResCatalog;
+class TrWarnings;
+class TrackLog;
+class VoicePrompts;
+class ZipArchive;
+class cSplashScreen;
+class jFontSet;
+class jGraphics;
+
+// Hears the core's tick. Views and animations.
+class TickListener {
+public:
+  virtual ~TickListener() = default;
+  virtual void OnTick(uint32_t tick) = 0;
+};
+
+// Gets each finished picture, to show it in the window.
+class RepaintListener {
+public:
+  virtual ~RepaintListener() = default;
+  virtual void OnRepaint(jGraphics& picture) = 0;
+};
+
+// The services that don't hang on a map view.
+class WorkSpace {
+public:
+  WorkSpace();
+  WorkSpace(const WorkSpace&) = delete;
+  WorkSpace& operator=(const WorkSpace&) = delete;
+
+  TrResCatalog* GetResCatalog() const { return resCatalog; }
+  ZipArchive* GetLangPackArchive() const { return langPack; }
+  ImageSet* GetIcons() const { return icons; }
+  ImageSet* GetTextures() const { return textures; }
+  jFontSet* GetFonts() const { return fonts; }
+  GpsState* GetGpsState() const { return gpsState; }
+  TrackLog* GetTrackLog() const { return trackLog; }
+  PackageManager* GetPackages() const { return packages; }
+  VoicePrompts* GetVoicePrompts() const { return voicePrompts; }
+  TrWarnings* GetWarnings() const { return warnings; }
+  PoiTagIndex* GetPoiTags() const { return poiTags; }
+  TrMarkersLayer* GetHistoryLayer() const { return historyLayer; }
+  HistoryLogger* GetHistoryLogger() const { return historyLogger; }
+  SrvProtProcessManager* GetProcessManager() const { return processManager; }
+  TrOnlineClient* GetOnlineClient() const { return onlineClient; }
+  MapUpdateClient* GetMapUpdateClient() const { return mapUpdateClient; }
+  TrBackupManager* GetBackupManager() const { return backupManager; }
+  TaskScheduler& GetRootScheduler() { return rootScheduler_; }
+
+  // Free memory when the program started, in bytes.
+  uint32_t GetStartPhysicalMemory() const { return startPhysical_; }
+  uint32_t GetStartVirtualMemory() const { return startVirtual_; }
+
+  // The core's tick: due tasks first, then every listener.
+  void TickAll();
+  void AddTickListener(TickListener* listener);
+  void RemoveTickListener(TickListener* listener);
+
+  void RequestRepaint(jGraphics& picture);
+  void AddRepaintListener(RepaintListener* listener);
+  void RemoveRepaintListener(RepaintListener* listener);
+
+  // Set by the start-up.
+  TrResCatalog* resCatalog = nullptr;
+  ZipArchive* langPack = nullptr;
+  ImageSet* icons = nullptr;
+  ImageSet* textures = nullptr;
+  jFontSet* fonts = nullptr;
+  GpsState* gpsState = nullptr;
+  TrackLog* trackLog = nullptr;
+  PackageManager* packages = nullptr;
+  VoicePrompts* voicePrompts = nullptr;
+  TrWarnings* warnings = nullptr;
+  PoiTagIndex* poiTags = nullptr;
+  TrMarkersLayer* historyLayer = nullptr;
+  HistoryLogger* historyLogger = nullptr;
+  SrvProtProcessManager* processManager = nullptr;
+  TrOnlineClient* onlineClient = nullptr;
+  MapUpdateClient* mapUpdateClient = nullptr;
+  TrBackupManager* backupManager = nullptr;
+
+private:
+  TaskScheduler rootScheduler_;
+  uint32_t startPhysical_ = 0;
+  uint32_t startVirtual_ = 0;
+  std::vector<TickListener*> tickListeners_;
+  std::vector<RepaintListener*> repaintListeners_;
+};
+
+struct CoreContext {
+  EventQueue events;  // any thread
+
+  WorkSpace* workSpace = nullptr;
+  TrMapContext* mapContext = nullptr;
+  TrNaviView* view = nullptr;
+  MapOutputDevice* backDevice = nullptr;    // the view draws into it
+  MapOutputDevice* bufferDevice = nullptr;  // what is on the screen: the map with dialogs over it
+  cSplashScreen* splash = nullptr;          // while the program starts
+  EventHandlers* handlers = nullptr;
+
+  int32_t screenWidth = 0;  // what the devices above were made for
+  int32_t screenHeight = 0;
+  double pixelsPerMm = 96 / 25.4;  // the screen's, whatever the window's size
+  std::string languageCode;        // "en" or "ru", from the command line
+
+  uint32_t timerIntervalMs = 20;   // between ticks
+  std::atomic<bool> quit = false;  // ends every loop; any thread reads it
+
+  // Set on the posting thread by every press and release, so that they cut short a camera move that the core thread is
+  // busy drawing. The view clears it before each move.
+  std::atomic<bool> stopAnimation = false;
+};
+
+CoreContext& GetCoreContext();
+
+// Queues an event for the core. Any thread, from the start of the process on.
+void AddSystemMessage(SystemMessage&& message);
+void AddSystemMessage(SystemMessageId id, int32_t p1 = 0, int32_t p2 = 0, int32_t p3 = 0, int32_t p4 = 0);

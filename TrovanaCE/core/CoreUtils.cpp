@@ -1,0 +1,22 @@
+#include "core/CoreUtils.h"
+
+#include <cmath>
+
+#include "TrUtils/Format.h"
+#include "TrUtils/TimeUtils.h"
+#include "core/CoreContext.h"
+
+double GraphicsDevice::DiagonalPixels() const { return std::hypot(width, height); }
+
+GraphicsDevice GetGraphicsDevice() {
+  const CoreContext& core = GetCoreContext();
+  return {core.screenWidth, core.screenHeight, core.pixelsPerMm};
+}
+
+std::u16string FormatDateTime(double date, bool timeOnly) {
+  const int64_t seconds = OleToUnix(date);
+  const TimeParts time = seconds < 0 ? TimeParts{} : UnixToLocal(seconds);
+  if (timeOnly) return FormatWide(u"%02d:%02d", time.hour, time.minute);
+  return FormatWide(u"%02d.%02d.%02d %02d:%02d:%02d", time.day, time.month, time.year, time.hour, time.minute,
+                    time.second);
+}

@@ -1,0 +1,18 @@
+// Small services that the core's users ask for often. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// The screen as views and dialogs measure it. Its origin is (0, 0).
+struct GraphicsDevice {
+  int32_t width = 0;
+  int32_t height = 0;
+  double pixelsPerMm = 0;
+
+  double DiagonalPixels() const;
+};
+GraphicsDevice GetGraphicsDevice();
+
+// A moment in UTC, as days since 1899-12-30, as local time: "09.12.2025 12:00:00" or "12:00".
+std::u16string FormatDateTime(double date, bool timeOnly);

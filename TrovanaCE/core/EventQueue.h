@@ -1,0 +1,158 @@
+// Everything that happens outside the core thread reaches it as an event in one queue.
+//
+// Any thread posts. The core thread takes events one at a time: the lowest class first, in it the oldest. Events that
+// arrive meanwhile take part in the next choice, so a tap overtakes waiting ticks and fixes. Of a coalesced kind at
+// most one event waits: a newer one takes over its place. Nothing else is ever merged or dropped.
+//
+// One lock guards the queue and its filters. It is held while filters look at an event, never while one is handled.
+#pragma once
+
+#include <bit>
+#include <condition_variable>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// Bits 8 to 11 are the class. Other programs on the device know these numbers.
+enum class SystemMessageId : int32_t {
+  kSocket = 2,  // p1 what happened, 1 to 5; p2 the transport's number
+  kSaveSettings = 144,
+
+  kKeyDown = 272,    // p1 key code; 0 when a dialog has closed
+  kKeyUp = 273,      // p1 key code
+  kKeyPress = 274,   // p1 character
+  kMouseDown = 288,  // p1 x, p2 y in the window's pixels
+  kMouseUp = 289,
+  kMouseMove = 290,       // p3, p4 a second point, or -1, -1
+  kGestInit = 291,        // p1 1 begins, others end
+  kGestChange = 292,      // p1, p2, p5 to p8 are the view's
+  kCloseActiveDlg = 404,  // closes the innermost dialog
+  kScreenSize = 4432,     // p1 width, p2 height, both even
+
+  kJavaTimer = 513,  // the core's tick
+  kOnGps = 865,      // p1 HDOP or a status, p2 altitude, p3 flags, p4 receiver state, then doubles from p5 on
+
+  kMute = 1123,       // p1 1 silent, 0 sound
+  kShowPopup = 1136,  // p1 0 hides
+  kRedraw = 1137,
+  kPanelState = 1266,  // p1 bit 0: p2 Bluetooth, p3 mute, p4 CAN; bit 1: p5 a language, as a double
+
+  kPhoneLineState = 1408,  // p1 state, -1 unknown
+  kBatteryState = 1409,    // p1 percent, -1 unknown; p2 on external power
+  kResetMemory = 1425,
+  kShutdown = 1426,
+  kSetTimerInt = 1427,    // p1 milliseconds between ticks
+  kSetSleepState = 1429,  // p1 1 asleep
+  kAddUser = 1430,        // p1, p2 handed on; data: a name in code page 1251
+  kSendBlob = 1431,       // p4 handed on with the data
+  kObtainData = 1520,     // data: a block of script commands
+  kObtainString = 1521,   // data: a script in UTF-16
+
+  // Known on the device, but nothing here handles them.
+  kSysTimer = 514,
+  kTimer = 818,
+  kCloseOpenGl = 832,
+  kOnFuel = 1122,
+  kJamQuestion = 1394,
+};
+
+using EventData = std::vector<uint8_t>;
+
+struct SystemMessage {
+  SystemMessageId id{};
+  uint32_t tick = 0;  // of posting, or of the last merge
+  int32_t p[12] = {};
+  std::unique_ptr<EventData> data = {};
+
+  // Parameters count from 1. A double takes two of them.
+  int32_t P(int n) const { return p[n - 1]; }
+  double Double(int n) const {
+    return std::bit_cast<double>(static_cast<uint32_t>(p[n - 1]) | uint64_t{static_cast<uint32_t>(p[n])} << 32);
+  }
+  void SetDouble(int n, double value) {
+    const uint64_t bits = std::bit_cast<uint64_t>(value);
+    p[n - 1] = static_cast<int32_t>(bits);
+    p[n] = static_cast<int32_t>(bits >> 32);
+  }
+};
+
+// For log lines: "SCREEN_SIZE", or "(1266)" for a number without a name.
+std::string SystemMessageName(SystemMessageId id);
+
+// Sees each event before it is queued, on the thread that posts it and under the queue's lock: it may set atomics and
+// its own members, and must neither post nor change the filters.
+class EventFilter {
+public:
+  virtual ~EventFilter() = default;
+  // True swallows the event.
+  virtual bool Filter(const SystemMessage& message) = 0;
+};
+
+// Swallows a press within 300 ms of the one before, and its release with it: fingers bounce on resistive screens.
+class TapRepeatFilter : public EventFilter {
+public:
+  bool Filter(const SystemMessage& message) override;
+
+private:
+  uint32_t lastDown_ = 0;
+  bool pressedBefore_ = false;
+  bool swallowed_ = false;
+};
+
+class EventQueue {
+public:
+  EventQueue();
+  EventQueue(const EventQueue&) = delete;
+  EventQueue& operator=(const EventQueue&) = delete;
+
+  // Any thread.
+  void Post(SystemMessage&& message);
+  void AddFilter(EventFilter* filter);
+  void RemoveFilter(EventFilter* filter);
+
+  // The rest is the core thread's.
+
+  // The next event to handle; false when none waits.
+  bool Take(SystemMessage& next);
+  // Drops the events that were meant for a screen that is gone: input, ticks, fixes, repaints. Those posted since the
+  // last Take stay.
+  void DropStale();
+  // Returns after that time, or as soon as an event waits that isn't merged with others.
+  void Wait(uint32_t ms);
+
+private:
+  struct Waiting {
+    SystemMessage message;
+    uint32_t place = 0;
+    bool Before(const Waiting& other) const;
+  };
+  // First in, first out, in one block that grows.
+  class Ring {
+  public:
+    bool Empty() const { return count_ == 0; }
+    size_t Size() const { return count_; }
+    Waiting& Front() { return slots_[first_]; }
+    void Push(Waiting&& event);
+    Waiting Pop();
+
+  private:
+    std::vector<Waiting> slots_;  // a power of two
+    size_t first_ = 0;
+    size_t count_ = 0;
+  };
+  struct Class {
+    Ring events;
+    uint64_t merged = 0;  // a bit for each coalesced kind that waits, by its row in the table of kinds
+  };
+
+  std::mutex mutex_;
+  std::condition_variable arrived_;
+  bool urgent_ = false;  // something came that shouldn't wait for the loop's pause to end
+  std::vector<EventFilter*> filters_;
+  Class classes_[16];
+  std::vector<Waiting> merged_;  // the waiting event of each coalesced kind, by its row
+  uint32_t posted_ = 0;          // numbers the places in the queue
+  uint32_t offered_ = 0;         // events in places below this one took part in the last choice
+};

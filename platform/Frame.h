@@ -1,0 +1,38 @@
+// The picture between two threads: one hands over finished parts of it, the other takes what has changed and shows it.
+// For the platform's own use.
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+#include "platform/Window.h"
+
+namespace platform {
+
+struct Picture {
+  Size size;
+  std::vector<uint16_t> pixels;  // 5-6-5, rows without gaps
+};
+
+// Whoever comes second waits for a copy in memory, never for a display.
+class FrameBuffer {
+public:
+  // Keeps what still fits; the rest is black.
+  void Resize(Size size);
+  // To the same place in the buffer, as far as it reaches.
+  void Put(const uint16_t* pixels, int stride, PixelRect rect);
+  // The next Take gets everything.
+  void Touch();
+  // Brings `shown`, which has seen every Take so far, up to date. False when nothing has changed.
+  bool Take(Picture& shown, PixelRect& changed);
+
+private:
+  void Grow(PixelRect rect);
+
+  std::mutex mutex_;
+  Picture picture_;
+  PixelRect changed_;  // empty when nothing is new
+};
+
+}  // namespace platform

@@ -1,0 +1,132 @@
+#include "platform/Services.h"
+
+#include <fcntl.h>
+#include <netinet/in.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <string_view>
+#include <vector>
+
+#include "platform/DeviceIni.h"
+#include "platform/DeviceRoot.h"
+
+extern char** environ;
+
+namespace platform {
+
+namespace {
+
+constexpr char kPowerSupplies[] = "/sys/class/power_supply";
+
+std::string FirstLine(const std::filesystem::path& path) {
+  std::ifstream file(path);
+  std::string line;
+  std::getline(file, line);
+  return line;
+}
+
+uint8_t BatteryLevel(const std::string& level) {
+  if (level == "High" || level == "Full") return kBatteryHigh;
+  if (level == "Low") return kBatteryLow;
+  return level == "Critical" ? kBatteryCritical : 0;
+}
+
+// Programs that were started and may still run: asked about when the next one starts, so that none stays behind dead.
+std::mutex startedMutex;
+std::vector<pid_t> started;
+
+bool StartOpener(const std::string& argument) {
+  const std::string program = DeviceSetting("opener", "xdg-open");
+  char* const arguments[] = {const_cast<char*>(program.c_str()), const_cast<char*>(argument.c_str()), nullptr};
+
+  posix_spawn_file_actions_t files;
+  posix_spawnattr_t attributes;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_addclosefrom_np(&files, 3);
+  posix_spawnattr_init(&attributes);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // a Ctrl-C that ends us leaves the browser alone
+
+  pid_t pid;
+  const bool running = posix_spawnp(&pid, program.c_str(), &files, &attributes, arguments, environ) == 0;
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&files);
+
+  std::lock_guard lock(startedMutex);
+  std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
+  if (running) started.push_back(pid);
+  return running;
+}
+
+bool IsPrintable(const std::string& text) {
+  return std::none_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) < 0x20 || c == 0x7F; });
+}
+
+bool Open(const std::string& argument) {
+  Journal("open " + argument);
+  return StartOpener(argument);
+}
+
+// Connecting a datagram socket sends nothing: it only asks for the way there.
+bool HasRoute(int family, const sockaddr* address, socklen_t size) {
+  const Descriptor probe(socket(family, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+  return probe && connect(probe.Get(), address, size) == 0;
+}
+
+}  // namespace
+
+bool GetPowerStatus(PowerStatus& status) {
+  status = {};
+  bool found = false;
+  std::error_code missing;
+  for (const auto& supply : std::filesystem::directory_iterator(kPowerSupplies, missing)) {
+    const std::filesystem::path folder = supply.path();
+    if (FirstLine(folder / "type") != "Battery") {
+      status.external |= FirstLine(folder / "online") == "1";
+    } else if (FirstLine(folder / "scope") != "Device") {  // not that of a mouse
+      found = true;
+      status.battery |= BatteryLevel(FirstLine(folder / "capacity_level"));
+      if (FirstLine(folder / "status") == "Charging") status.battery |= kBatteryCharging;
+      const std::string percent = FirstLine(folder / "capacity");
+      if (!percent.empty()) status.percent = static_cast<uint8_t>(std::clamp(std::atoi(percent.c_str()), 0, 100));
+    }
+  }
+  return found;
+}
+
+bool Vibrate(uint32_t ms) {
+  const std::string name = DeviceSetting("vibrator");
+  if (name.empty()) return false;
+  std::ofstream file(name);
+  file << ms << std::endl;
+  return file.good();
+}
+
+bool OpenWebPage(const std::string& address) {
+  std::string start = address.substr(0, 8);
+  std::transform(start.begin(), start.end(), start.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; });
+  return (start.starts_with("http://") || start == "https://") && IsPrintable(address) && Open(address);
+}
+
+bool MakeCall(const std::string& text) { return !text.empty() && Open("tel:" + text); }
+
+bool IsNetworkUp() {
+  sockaddr_in four = {};
+  four.sin_family = AF_INET;
+  four.sin_port = htons(443);
+  four.sin_addr.s_addr = htonl(0xC0000201);  // 192.0.2.1, which is nobody's
+  sockaddr_in6 six = {};
+  six.sin6_family = AF_INET6;
+  six.sin6_port = htons(443);
+  six.sin6_addr = {{{0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1}}};  // 2001:db8::1, nobody's too
+  return HasRoute(AF_INET, reinterpret_cast<const sockaddr*>(&four), sizeof four) ||
+         HasRoute(AF_INET6, reinterpret_cast<const sockaddr*>(&six), sizeof six);
+}
+
+}  // namespace platform

@@ -1,0 +1,103 @@
+// The program's window: its messages, timers, input and picture.
+//
+// A window belongs to the thread that creates it, the host thread. There its procedure is called, for one message at a
+// time, and nothing else may be called from other threads than what says so below. Messages arrive in the order in which
+// they were posted; timers fire between them, and a timer that is late fires once.
+//
+// Without a display (neither DISPLAY nor WAYLAND_DISPLAY is set) the window works off-screen: the picture is kept in
+// screen.bmp in the device's root, and input comes as messages from other processes.
+//
+// Every other program of the same user on the same device can find a window by its title and send it messages. What
+// comes from outside is a message like any other, so a procedure must not trust its numbers.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/Messages.h"
+
+namespace platform {
+
+struct Size {
+  int width = 0;
+  int height = 0;
+  bool operator==(const Size&) const = default;
+};
+
+enum : int { kUpright = 0, kLying = 4 };  // orientations, as the device's display settings number them
+
+// Right and bottom are exclusive.
+struct PixelRect {
+  int left = 0, top = 0, right = 0, bottom = 0;
+};
+
+class Window {
+public:
+  using Procedure = std::function<void(uint32_t message, intptr_t w, intptr_t l)>;
+
+  Window();
+  ~Window();  // takes the window away without another call of its procedure
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+
+  // Covers the device's screen. False when another window has this title already, or when the display refuses.
+  bool Create(const std::string& title, Procedure procedure);
+  // Calls the procedure with WM_DESTROY and takes the window away. Harmless when there is none.
+  void Destroy();
+  // What the procedure doesn't want to handle itself: WM_CLOSE destroys the window, WM_SIZE resizes it.
+  void DefaultProcedure(uint32_t message, intptr_t w, intptr_t l);
+
+  // Any thread. Does nothing before Create and after Destroy.
+  void Post(uint32_t message, intptr_t w = 0, intptr_t l = 0);
+
+  // WM_TIMER with this id at every period from now on.
+  void SetTimer(uint32_t id, uint32_t periodMs);
+
+  // Handles messages until PostQuit.
+  void Run();
+  void PostQuit();
+
+  // Both sides even and at least 2. Any thread.
+  Size ClientSize() const;
+  void Resize(Size size);
+  void Minimize();
+  // Brings a minimised window back to the front, as it was.
+  void Maximize();
+  // Whether the screen may go dark when nobody touches it.
+  void KeepAwake(bool on);
+
+  // The way the device is held. Turning it swaps the window's sides; false when it can't be turned.
+  int Orientation() const;
+  bool SetOrientation(int code);
+
+  // Copies the rectangle out of a picture of 5-6-5 pixels, to the same place in the window. `stride` is the length of a
+  // row in pixels; the rectangle lies inside the picture. Any thread; never waits for the display.
+  void Present(const uint16_t* pixels, int stride, PixelRect rect);
+  // A small window above all others, until this one comes back to the front. `place` is where it stands on the screen,
+  // by the first call; `pixels` begin at its upper left corner. False when there is no display for it. Any thread.
+  bool PresentPopup(const uint16_t* pixels, int stride, PixelRect place);
+
+private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+// The device's screen: "screen=800x480" and "dpi=96" in device.ini. Without "screen" it is the whole display.
+Size ScreenSize();
+int ScreenDpi();
+
+// Windows of other programs, by title. Any thread. A message waits in the other window until it is handled; nobody waits
+// for that, only for room when very many are waiting, and then a second at most.
+bool FindWindow(const std::string& title);
+// Brings it to the front and sends it WM_ACTIVATE. False when there is no such window.
+bool ActivateWindow(const std::string& title);
+bool SendToWindow(const std::string& title, uint32_t message, intptr_t w, intptr_t l);
+// To every window on the device, our own included.
+void Broadcast(uint32_t message, intptr_t w, intptr_t l);
+
+// The number of a message that programs know by name, the same in all of them. Letter case doesn't matter.
+uint32_t RegisterMessage(const char* name);
+
+}  // namespace platform

@@ -1,0 +1,170 @@
+// The host side: window messages become events, commands reach the device, prompts play.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <fstream>
+#include <iterator>
+
+#include "LibMain/DeviceServices.h"
+#include "LibMain/MainWindow.h"
+#include "core/CoreContext.h"
+#include "core/HostCommandQueue.h"
+#include "support/TempDevice.h"
+#include "support/TestWave.h"
+
+using enum SystemMessageId;
+using platform::PackPoint;
+
+namespace {
+
+struct HostTest : testing::Test {
+  HostTest() {
+    unsetenv("DISPLAY");
+    unsetenv("WAYLAND_DISPLAY");
+    setenv("SDL_AUDIODRIVER", "none", 1);
+    std::ofstream(device.Root() + "/device.ini") << "screen=800x480\njournal=journal.txt\nopener=/bin/true\n";
+    TakeEvents();
+  }
+
+  std::string Journal() {
+    std::ifstream file(device.Root() + "/journal.txt");
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+
+  // What the core would handle, in its order.
+  static std::string TakeEvents() {
+    std::string all;
+    for (SystemMessage message; GetCoreContext().events.Take(message);) {
+      all += SystemMessageName(message.id);
+      for (int i = 1; i <= 4 && message.P(i) != 0; ++i) all += (i == 1 ? "=" : ",") + std::to_string(message.P(i));
+      all += " ";
+    }
+    return all;
+  }
+
+  TempDevice device;
+  HostProgram hostProgram;
+};
+
+std::string Announcement(const char* name, int w) {
+  return "message * " + std::to_string(platform::RegisterMessage(name)) + " " + std::to_string(w) + " 0\n";
+}
+
+}  // namespace
+
+TEST_F(HostTest, WindowMessagesBecomeEvents) {
+  SoundQueue sounds(hostProgram);
+  MainWindow window(hostProgram, sounds);
+  ASSERT_TRUE(window.Create());
+  const struct {
+    uint32_t message;
+    intptr_t w, l;
+    const char* events;
+  } cases[] = {
+      {platform::WM_LBUTTONDOWN, 1, PackPoint(30, 40), "MOUSE_DOWN=30,40 "},
+      {platform::WM_MOUSEMOVE, 1, PackPoint(-5, 479), "MOUSE_MOVE=-5,479,-1,-1 "},
+      {platform::WM_MOUSEMOVE, 0, PackPoint(7, 8), ""},
+      {platform::WM_LBUTTONUP, 0, PackPoint(30, 40), "MOUSE_UP=30,40 "},
+      {platform::WM_RBUTTONUP, 0, PackPoint(30, 40), "KEY_DOWN=93 KEY_UP=93 "},
+      {platform::WM_MOUSEWHEEL, PackPoint(0, 120), 0, "KEY_DOWN=33 KEY_UP=33 "},
+      {platform::WM_MOUSEWHEEL, PackPoint(0, -120), 0, "KEY_DOWN=34 KEY_UP=34 "},
+      {platform::WM_KEYDOWN, platform::kKeyShift, 0, ""},
+      {platform::WM_KEYUP, platform::kKeyShift, 0, "KEY_UP=16 "},
+      {platform::WM_KEYDOWN, 'A', 0, "KEY_DOWN=65 "},
+      {platform::WM_CHAR, 0x430, 0, "KEY_PRESS=1072 "},
+      {platform::WM_CLOSE, 0, 0, "SHUTDOWN "},
+      {platform::RegisterMessage("HTC_Zooming"), PackPoint(1, 2), PackPoint(3, 4), "MOUSE_MOVE=1,2,3,4 "},
+      {platform::RegisterMessage("HTC_Zoom_Begin"), 1, 2, ""},
+      {platform::WM_PAINT, 0, 0, "REDRAW "},
+      {platform::WM_SIZE, 0, PackPoint(641, 360), ""},
+      {platform::WM_PAINT, 0, 0, "SCREEN_SIZE=640,360 REDRAW "},
+      {platform::WM_SIZE, 0, PackPoint(-1, 0), ""},
+      {platform::WM_PAINT, 0, 0, "REDRAW "},
+      {0xFFFFFFFF, INTPTR_MIN, INTPTR_MAX, ""},
+  };
+  for (const auto& test : cases) {
+    window.OnMessage(test.message, test.w, test.l);
+    EXPECT_EQ(TakeEvents(), test.events) << "message " << test.message;
+  }
+}
+
+TEST_F(HostTest, CommandsReachTheDevice) {
+  SoundQueue sounds(hostProgram);
+  MainWindow window(hostProgram, sounds);
+  ASSERT_TRUE(window.Create());
+  HostCommands commands(window.Get(), sounds);
+  const auto run = [&](const char* command) {
+    PushHostCommand(command);
+    commands.RunAll();
+  };
+
+  run("Minimize");
+  EXPECT_EQ(TakeEvents(), "SET_SLEEP_STATE=1 ");
+  run("Maximize");
+  EXPECT_EQ(TakeEvents(), "SET_SLEEP_STATE ");
+
+  run("Orientation-Portrait");
+  EXPECT_EQ(window.Get().ClientSize(), (platform::Size{480, 800}));
+  run("Orientation-User");
+  EXPECT_EQ(window.Get().ClientSize(), (platform::Size{800, 480}));
+
+  run("WWW https://example.org/?a=b;c$(d)");
+  run("WWW file:///etc/passwd");
+  run("PHONE 0123, fax: 45");
+  run(".wav");
+  run("something else");
+  std::string opened;
+  std::ifstream file(device.Root() + "/journal.txt");
+  for (std::string line; std::getline(file, line);) {
+    if (line.starts_with("open")) opened += line + "\n";
+  }
+  EXPECT_EQ(opened, "open https://example.org/?a=b;c$(d)\nopen tel:0123, fax: 45\n");
+}
+
+TEST_F(HostTest, PromptsPlayInOrderWithinOneAnnouncement) {
+  for (const char* name : {"turn", "left", "now"}) WriteWave(device.Root() + "/Navi/" + name + ".wav", 30);
+  const uint32_t volume = platform::SoundVolume();
+  SoundQueue sounds(hostProgram);
+  sounds.Queue("\\Navi\\silent.wav", 0);
+  sounds.Queue("\\Navi\\turn.wav", 60);
+  sounds.Queue("\\Navi\\missing.wav", 60);
+  sounds.Queue("\\Navi\\left.wav*", 60);
+  sounds.Queue("\\Navi\\NOW.WAV", 100);
+  sounds.Finish(60000);
+  EXPECT_EQ(Journal(), Announcement("NAV_VOICE_GUIDANCE", 1) + Announcement("NAVI_START_GUIDENCE", 0) +
+                           "sound \\Navi\\turn.wav\nsound \\Navi\\left.wav\nsound \\Navi\\NOW.WAV\n" +
+                           Announcement("NAV_VOICE_GUIDANCE", 0) + Announcement("NAVI_STOP_GUIDENCE", 0));
+  EXPECT_EQ(platform::SoundVolume(), volume);
+}
+
+TEST_F(HostTest, TheEndDoesNotWaitForALongPrompt) {
+  WriteWave(device.Root() + "/Navi/long.wav", 600000);
+  const auto start = std::chrono::steady_clock::now();
+  SoundQueue sounds(hostProgram);
+  sounds.Queue("\\Navi\\long.wav", 60);
+  sounds.Queue("\\Navi\\long.wav", 60);
+  sounds.Finish(400);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(300));
+  EXPECT_TRUE(Journal().ends_with(Announcement("NAVI_STOP_GUIDENCE", 0))) << "others may turn their music up again";
+}
+
+TEST(DeviceServices, BatteryPercent) {
+  using namespace platform;
+  const struct {
+    uint8_t battery, percent;
+    int expected;
+  } cases[] = {
+      {0, 100, 100},
+      {kBatteryLow, 37, 37},
+      {kBatteryHigh, 255, 80},
+      {kBatteryLow, 255, 20},
+      {kBatteryLow, 0, 20},
+      {kBatteryLow | kBatteryCritical, 255, 10},
+      {kBatteryCritical, 255, 5},
+      {0, 255, 0},
+  };
+  for (const auto& test : cases) {
+    EXPECT_EQ(BatteryPercent({.external = false, .battery = test.battery, .percent = test.percent}), test.expected);
+  }
+  EXPECT_TRUE(IsOnExternalPower({.external = false, .battery = kBatteryCharging, .percent = 50}));
+}

@@ -1,0 +1,26 @@
+// The letters of a TrueType or OpenType file as outlines.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "Outline.h"
+
+class TrueTypeFile {
+public:
+  // em: the size of the letters in grid units. Throws std::runtime_error when the file can't be read.
+  TrueTypeFile(const std::string& path, double em);
+  ~TrueTypeFile();
+  TrueTypeFile(const TrueTypeFile&) = delete;
+  TrueTypeFile& operator=(const TrueTypeFile&) = delete;
+
+  bool Has(char16_t c) const;
+  // A character that the file lacks gives its sign for that.
+  Outline Letter(char16_t c);
+  double Advance(char16_t c);
+
+private:
+  struct Library;
+  std::unique_ptr<Library> library_;
+  double unitsPerFontUnit_;
+};
