@@ -3,6 +3,11 @@
 #include "platform/Desktop.h"
 #include "platform/DeviceIni.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// SDL loads libdbus and leaves it a table of its own, once.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1\n"; }
+#endif
+
 namespace platform {
 
 namespace {
@@ -39,6 +44,8 @@ public:
     SDL_DisplayMode mode;
     if (!sdl_ || SDL_GetDesktopDisplayMode(0, &mode) != 0) return false;
     SetDisplaySize({mode.w, mode.h});
+    // X takes pictures as they are. SDL would send them through OpenGL, which costs a small machine far more.
+    if (SDL_strcmp(SDL_GetCurrentVideoDriver(), "x11") == 0) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const Size size = ScreenSize();
     const Uint32 cover = DeviceSetting("screen").empty() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,
@@ -118,6 +125,7 @@ SdlUse::~SdlUse() {
   std::lock_guard lock(sdlMutex);
   if (started_) SDL_QuitSubSystem(part_);
   if (--sdlUsers == 0) SDL_Quit();
+  SDL_TLSCleanup();  // what SDL keeps for this thread, which may be about to end
 }
 
 std::unique_ptr<Display> OpenDesktop(const std::string& title) {

@@ -2,80 +2,100 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
 
 namespace platform {
 
 namespace {
 
-constexpr char32_t kReplacement = 0xFFFD;
+constexpr char16_t kReplacement = 0xFFFD;
 
-bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
-bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c < 0xE000; }
-bool IsContinuation(char byte) { return (static_cast<uint8_t>(byte) & 0xC0) == 0x80; }
-
-void AppendUtf8(std::string& out, char32_t c) {
-  if (c < 0x80) {
-    out += static_cast<char>(c);
-    return;
-  }
-  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  out += static_cast<char>((0xFF00 >> (more + 1)) | (c >> (6 * more)));
-  for (int i = more - 1; i >= 0; --i) out += static_cast<char>(0x80 | ((c >> (6 * i)) & 0x3F));
+bool EightAscii(const uint8_t* from) {
+  uint64_t word;
+  std::memcpy(&word, from, 8);
+  return (word & 0x8080808080808080u) == 0;
 }
 
-// The character at the front, which is taken off. A byte that begins none is taken alone.
-char32_t TakeUtf8(std::string_view& text) {
-  const uint8_t first = static_cast<uint8_t>(text[0]);
-  const size_t length = first < 0x80   ? 1
-                        : first < 0xC2 ? 0
-                        : first < 0xE0 ? 2
-                        : first < 0xF0 ? 3
-                        : first < 0xF5 ? 4
-                                       : 0;
-  bool valid = length != 0 && length <= text.size();
-  char32_t c = length == 1 ? first : first & (0x7F >> length);
-  for (size_t i = 1; valid && i < length; ++i) {
-    valid = IsContinuation(text[i]);
-    c = (c << 6) | (static_cast<uint8_t>(text[i]) & 0x3F);
+// One character that isn't ASCII. What can't begin or go on a character counts as one bad one.
+size_t DecodeUtf8(const uint8_t* from, size_t size, char32_t& out) {
+  const uint8_t lead = from[0];
+  const size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
+  out = kReplacement;
+  if (lead < 0xC2 || lead > 0xF4) return 1;
+  // The second byte's range rules out long forms, surrogates and everything past U+10FFFF.
+  uint8_t low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
+  uint8_t high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
+  char32_t c = lead & (0x7F >> length);
+  for (size_t i = 1; i < length; ++i) {
+    if (i == size || from[i] < low || from[i] > high) return i;
+    c = c << 6 | (from[i] & 0x3F);
+    low = 0x80;
+    high = 0xBF;
   }
-  static constexpr char32_t kLowest[] = {0, 0, 0x80, 0x800, 0x10000};
-  if (!valid || c < kLowest[length] || c > 0x10FFFF || IsHighSurrogate(c) || IsLowSurrogate(c)) {
-    text.remove_prefix(1);
-    return kReplacement;
-  }
-  text.remove_prefix(length);
-  return c;
+  out = c;
+  return length;
 }
 
 }  // namespace
 
-std::string ToUtf8(std::u16string_view text) {
-  std::string out;
-  out.reserve(text.size());
-  for (size_t i = 0; i < text.size(); ++i) {
-    char32_t c = text[i];
-    if (IsHighSurrogate(c) && i + 1 < text.size() && IsLowSurrogate(text[i + 1])) {
-      c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
-    } else if (IsHighSurrogate(c) || IsLowSurrogate(c)) {
-      c = kReplacement;
+std::u16string FromUtf8(std::string_view text) {
+  std::u16string out(text.size(), u'\0');  // never more units than bytes
+  char16_t* to = out.data();
+  const auto* at = reinterpret_cast<const uint8_t*>(text.data());
+  const auto* const end = at + text.size();
+  while (at < end) {
+    if (end - at >= 8 && EightAscii(at)) {
+      for (int i = 0; i < 8; ++i) *to++ = *at++;
+    } else if (*at < 0x80) {
+      *to++ = *at++;
+    } else if (*at >= 0xC2 && *at < 0xE0 && end - at >= 2 && (at[1] & 0xC0) == 0x80) {  // Cyrillic among others
+      *to++ = static_cast<char16_t>((at[0] & 0x1F) << 6 | (at[1] & 0x3F));
+      at += 2;
+    } else {
+      char32_t c;
+      at += DecodeUtf8(at, end - at, c);
+      if (c >= 0x10000) {
+        *to++ = static_cast<char16_t>(0xD7C0 + (c >> 10));
+        c = 0xDC00 + (c & 0x3FF);
+      }
+      *to++ = static_cast<char16_t>(c);
     }
-    AppendUtf8(out, c);
   }
+  out.resize(to - out.data());
   return out;
 }
 
-std::u16string FromUtf8(std::string_view text) {
-  std::u16string out;
-  out.reserve(text.size());
-  while (!text.empty()) {
-    const char32_t c = TakeUtf8(text);
-    if (c < 0x10000) {
-      out += static_cast<char16_t>(c);
-    } else {
-      out += static_cast<char16_t>(0xD7C0 + (c >> 10));
-      out += static_cast<char16_t>(0xDC00 + (c & 0x3FF));
+std::string ToUtf8(std::u16string_view text) {
+  std::string out(text.size() * 3, '\0');
+  char* to = out.data();
+  for (size_t i = 0; i < text.size(); ++i) {
+    char32_t c = text[i];
+    if (c < 0x80) {
+      *to++ = static_cast<char>(c);
+      continue;
     }
+    if (c < 0x800) {
+      *to++ = static_cast<char>(0xC0 | c >> 6);
+      *to++ = static_cast<char>(0x80 | (c & 0x3F));
+      continue;
+    }
+    if (c >= 0xD800 && c < 0xE000) {
+      const bool pair = c < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000;
+      if (pair) {
+        c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
+        *to++ = static_cast<char>(0xF0 | c >> 18);
+        *to++ = static_cast<char>(0x80 | (c >> 12 & 0x3F));
+        *to++ = static_cast<char>(0x80 | (c >> 6 & 0x3F));
+        *to++ = static_cast<char>(0x80 | (c & 0x3F));
+        continue;
+      }
+      c = kReplacement;
+    }
+    *to++ = static_cast<char>(0xE0 | c >> 12);
+    *to++ = static_cast<char>(0x80 | (c >> 6 & 0x3F));
+    *to++ = static_cast<char>(0x80 | (c & 0x3F));
   }
+  out.resize(to - out.data());
   return out;
 }
 

@@ -5,9 +5,9 @@
 #include <cerrno>
 #include <cstring>
 
-namespace {
+#include "platform/Text.h"
 
-constexpr char16_t kReplacement = 0xFFFD;
+namespace {
 
 // Code page 1251 from 0x80 to 0xBF; above that the letters stand in their order in Unicode.
 constexpr char16_t kCp1251Signs[64] = {
@@ -58,93 +58,6 @@ uint8_t WideToCp1251(char16_t c) {
     if (kCp1251Signs[i] == c) return static_cast<uint8_t>(0x80 + i);
   }
   return '?';
-}
-
-bool EightAscii(const uint8_t* from) {
-  uint64_t word;
-  std::memcpy(&word, from, 8);
-  return (word & 0x8080808080808080u) == 0;
-}
-
-// One character that isn't ASCII. What can't begin or go on a character counts as one bad one.
-size_t DecodeUtf8(const uint8_t* from, size_t size, char32_t& out) {
-  const uint8_t lead = from[0];
-  const size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
-  out = kReplacement;
-  if (lead < 0xC2 || lead > 0xF4) return 1;
-  // The second byte's range rules out long forms, surrogates and everything past U+10FFFF.
-  uint8_t low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
-  uint8_t high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
-  char32_t c = lead & (0x7F >> length);
-  for (size_t i = 1; i < length; ++i) {
-    if (i == size || from[i] < low || from[i] > high) return i;
-    c = c << 6 | (from[i] & 0x3F);
-    low = 0x80;
-    high = 0xBF;
-  }
-  out = c;
-  return length;
-}
-
-std::u16string Utf8ToWide(std::string_view text) {
-  std::u16string out(text.size(), u'\0');  // never more units than bytes
-  char16_t* to = out.data();
-  const auto* at = reinterpret_cast<const uint8_t*>(text.data());
-  const auto* const end = at + text.size();
-  while (at < end) {
-    if (end - at >= 8 && EightAscii(at)) {
-      for (int i = 0; i < 8; ++i) *to++ = *at++;
-    } else if (*at < 0x80) {
-      *to++ = *at++;
-    } else if (*at >= 0xC2 && *at < 0xE0 && end - at >= 2 && (at[1] & 0xC0) == 0x80) {  // Cyrillic among others
-      *to++ = static_cast<char16_t>((at[0] & 0x1F) << 6 | (at[1] & 0x3F));
-      at += 2;
-    } else {
-      char32_t c;
-      at += DecodeUtf8(at, end - at, c);
-      if (c >= 0x10000) {
-        *to++ = static_cast<char16_t>(0xD7C0 + (c >> 10));
-        c = 0xDC00 + (c & 0x3FF);
-      }
-      *to++ = static_cast<char16_t>(c);
-    }
-  }
-  out.resize(to - out.data());
-  return out;
-}
-
-std::string WideToUtf8(std::u16string_view text) {
-  std::string out(text.size() * 3, '\0');
-  char* to = out.data();
-  for (size_t i = 0; i < text.size(); ++i) {
-    char32_t c = text[i];
-    if (c < 0x80) {
-      *to++ = static_cast<char>(c);
-      continue;
-    }
-    if (c < 0x800) {
-      *to++ = static_cast<char>(0xC0 | c >> 6);
-      *to++ = static_cast<char>(0x80 | (c & 0x3F));
-      continue;
-    }
-    if (c >= 0xD800 && c < 0xE000) {
-      const bool pair = c < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000;
-      if (pair) {
-        c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
-        *to++ = static_cast<char>(0xF0 | c >> 18);
-        *to++ = static_cast<char>(0x80 | (c >> 12 & 0x3F));
-        *to++ = static_cast<char>(0x80 | (c >> 6 & 0x3F));
-        *to++ = static_cast<char>(0x80 | (c & 0x3F));
-        continue;
-      }
-      c = kReplacement;
-    }
-    *to++ = static_cast<char>(0xE0 | c >> 12);
-    *to++ = static_cast<char>(0x80 | (c >> 6 & 0x3F));
-    *to++ = static_cast<char>(0x80 | (c & 0x3F));
-  }
-  out.resize(to - out.data());
-  return out;
 }
 
 // The system's converter for one code page and direction. Opening one is dear and charts stay with their page, so each
@@ -255,7 +168,7 @@ constexpr std::array<uint8_t, 256> Cp1251FoldTable = [] {
 }();
 
 std::u16string MbToWcs(std::string_view text, uint32_t codePage) {
-  if (codePage == kCpUtf8 || codePage == kCpSystem) return Utf8ToWide(text);
+  if (codePage == kCpUtf8 || codePage == kCpSystem) return platform::FromUtf8(text);
   if (codePage == kCpCyrillic) return Widen(text, kCp1251ToWide);
   thread_local SystemConverter converter(true);
   const std::string bytes = converter.Convert(text, codePage, 1, "\xFD\xFF");
@@ -265,7 +178,7 @@ std::u16string MbToWcs(std::string_view text, uint32_t codePage) {
 }
 
 std::string WcsToMb(std::u16string_view text, uint32_t codePage) {
-  if (codePage == kCpUtf8 || codePage == kCpSystem) return WideToUtf8(text);
+  if (codePage == kCpUtf8 || codePage == kCpSystem) return platform::ToUtf8(text);
   if (codePage == kCpCyrillic) {
     std::string out(text.size(), '\0');
     for (size_t i = 0; i < text.size(); ++i) out[i] = static_cast<char>(WideToCp1251(text[i]));

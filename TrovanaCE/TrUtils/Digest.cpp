@@ -63,7 +63,8 @@ Digest DigestPieces(std::span<const ByteSpan> pieces) {
     for (const uint8_t byte : piece) add(byte);
   }
   // The last block is filled up with 0, 1, 2... A length is not appended.
-  for (uint8_t padding = 0; filled > 0; ++padding) add(padding);
+  uint8_t padding = 0;
+  while (filled > 0) add(padding++);
   return std::bit_cast<Digest>(state);
 }
 

@@ -6,6 +6,7 @@
 //   ScreenPoint pixels: x right, y down
 #pragma once
 
+#include <algorithm>
 #include <cfloat>
 #include <cstdint>
 
@@ -45,7 +46,27 @@ struct MapRect {
   int32_t right = 0;
   int32_t bottom = 0;
 
+  bool IsEmpty() const { return left >= right || top >= bottom; }
+  // Down to the common part, which is empty when there is none.
+  void Intersect(const MapRect& other) {
+    left = std::max(left, other.left);
+    top = std::max(top, other.top);
+    right = std::min(right, other.right);
+    bottom = std::min(bottom, other.bottom);
+  }
+  void Extend(int32_t x, int32_t y) {
+    left = std::min(left, x);
+    top = std::min(top, y);
+    right = std::max(right, x);
+    bottom = std::max(bottom, y);
+  }
+
   bool operator==(const MapRect&) const = default;
 };
+
+// Bounds of nothing yet, to be extended point by point.
+constexpr MapRect kNoBounds = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+// A clip that lets every point through.
+constexpr MapRect kOpenClip = {-INT32_MAX, -INT32_MAX, INT32_MAX, INT32_MAX};
 
 static_assert(sizeof(GeoPoint) == 16 && sizeof(MapPoint) == 8 && sizeof(MapRect) == 16);

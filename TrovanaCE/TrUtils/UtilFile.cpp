@@ -83,10 +83,13 @@ void UtilFile::Discard() {
   file_.reset();
 }
 
-size_t UtilFile::ReadSome(void* buffer, size_t size) { return file_ ? std::fread(buffer, 1, size, file_.get()) : 0; }
+// Nothing may come with a null pointer, which the C library doesn't take.
+size_t UtilFile::ReadSome(void* buffer, size_t size) {
+  return file_ && size != 0 ? std::fread(buffer, 1, size, file_.get()) : 0;
+}
 
 bool UtilFile::Write(const void* data, size_t size) {
-  const bool written = file_ && std::fwrite(data, 1, size, file_.get()) == size;
+  const bool written = file_ && (size == 0 || std::fwrite(data, 1, size, file_.get()) == size);
   failed_ |= !written;
   return written;
 }

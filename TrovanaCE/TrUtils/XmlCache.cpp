@@ -81,7 +81,9 @@ bool XmlTree::SaveBinary(std::u16string_view path) const {
   UtilFile file;
   if (path.empty() || position > 0xFFFFFFFF || !file.OpenWrite(path)) return false;
   file.Write(&header, sizeof header);
-  ForEachArray(*this, [&file](const auto& array) { file.Write(array.Data(), array.Span().size_bytes()); });
+  ForEachArray(*this, [&file](const auto& array) {
+    if (!array.Empty()) file.Write(array.Data(), array.Span().size_bytes());
+  });
   return file.Close();
 }
 

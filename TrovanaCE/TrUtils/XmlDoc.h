@@ -72,8 +72,8 @@ public:
   void SaveState() { saved_ = cursor_; }
   void RestoreState() { cursor_ = saved_; }
 
-  // Goes to the n-th child (from 0) of this name, without regard to case. Loops over 0, 1, 2... cost one step each. They
-  // may Leave each element, or search for the next one from where they stand and Leave once at the end.
+  // Goes to the n-th child (from 0) of this name, without regard to case. Loops over 0, 1, 2... cost one step each.
+  // They may Leave each element, or search for the next one from where they stand and Leave once at the end.
   //
   // The name may be a path, u"items\\item", where n counts at every step. A step may ask for an attribute instead:
   // u"menu:name=main" is the first menu of that name. Two leading backslashes begin at the root, which isn't named:

@@ -1,8 +1,8 @@
 // Reads XML text into a tree in one pass, without a stack: an end tag steps back to the parent of the open node.
 //
-// It takes a strict subset: attribute values in double quotes, no blank between an element's bare name and the end of its
-// tag, '>' in texts and values only as an entity, five entities. A text that ends early, with elements still open, is
-// taken as far as it goes.
+// It takes a strict subset: attribute values in double quotes, no blank between an element's bare name and the end of
+// its tag, '>' in texts and values only as an entity, five entities. A text that ends early, with elements still open,
+// is taken as far as it goes.
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -70,8 +70,8 @@ private:
 
 }  // namespace
 
-// Nodes and values, which are most of a document, go straight into the block that the tree keeps: growing arrays step by
-// step costs more than reading the text.
+// Nodes and values, which are most of a document, go straight into the block that the tree keeps: growing arrays step
+// by step costs more than reading the text.
 class XmlParser {
 public:
   XmlParser(XmlTree& tree, std::u16string_view text) : tree_(tree), at_(text.data()), end_(at_ + text.size()) {}

@@ -4,13 +4,14 @@
 // consecutive nodes, and the first of them stands for the element: children and siblings refer to it, and an element's
 // text takes the place of its value. Several documents can share a tree; each node knows its document.
 //
-// A tree is parsed, then typed where numbers are wanted, then indexed. It can be compacted at any of these steps, and it
-// can be saved as a cache file that loads in one piece and comes back as it was saved. A compacted or loaded tree takes
-// no further document before Clear.
+// A tree is parsed, then typed where numbers are wanted, then indexed. It can be compacted at any of these steps, and
+// saved as a cache file that loads in one piece and comes back as it was. A compacted or loaded tree takes no further
+// document before Clear.
 //
 // Nodes are numbers, kNone (-1) where there is none; every operation takes kNone and numbers past the end, and finds
-// nothing there. Texts are views into the tree, valid until it is cleared or parsed into; a missing text has null data.
-// Children and siblings have higher numbers than their node, parents lower ones, so every walk ends. One thread at a time.
+// nothing there. Texts are views into the tree until it is cleared, compacted or parsed into; a missing one has null
+// data. Children and later siblings have higher numbers than their node, parents lower ones, so every walk ends. One
+// thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -175,8 +176,8 @@ private:
   DynArray<char16_t> docNames_;
   DynArray<uint16_t> index_;  // all nodes, sorted by BuildIndex
   DynArray<uint8_t> typedValues_;
-  // What the arrays above are views of: two of them while documents are parsed, all once the tree is compacted. It comes
-  // from the ordinary heap, which keeps its pages: skins are freed and loaded again while the program runs.
+  // What the arrays above are views of: nodes and values of a parsed tree, all of a compacted one. It comes from the
+  // ordinary heap, which keeps its pages: skins are freed and loaded again while the program runs.
   std::unique_ptr<uint32_t[]> block_;
 };
 

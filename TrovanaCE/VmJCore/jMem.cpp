@@ -30,7 +30,6 @@ constexpr bool kHeapOnly = false;
 #endif
 
 constexpr size_t kMaxHeapBlock = 0x7FFFFFF;
-constexpr size_t kMaxHeapResize = kHeapOnly ? kMaxHeapBlock : 0xFFFFFF;
 constexpr size_t kBigBlock = kHeapOnly ? kMaxHeapBlock + 1 : 0x10000;
 constexpr size_t kPoolLimit = kHeapOnly ? 0 : 192;
 constexpr size_t kPoolStep = 32;
@@ -317,7 +316,7 @@ void* jMemRealloc(void* block, size_t size, const char* file, int line) {
     moved = jMemAlloc(size, file, line);
     if (moved) std::memcpy(moved, block, std::min(size, held));
   } else {
-    if (size <= kMaxHeapResize) moved = std::realloc(block, size);
+    if (size <= kMaxHeapBlock) moved = std::realloc(block, size);
     if (moved) return moved;
     ReportFailure(size, file, line);
   }

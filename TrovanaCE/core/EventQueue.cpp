@@ -69,7 +69,10 @@ bool IsStale(SystemMessageId id) {
   return kind && (kind->flags & Kind::kStale);
 }
 
-size_t ClassOf(SystemMessageId id) { return (static_cast<uint32_t>(id) & 0xF00) >> 8; }
+int ClassOf(SystemMessageId id) { return static_cast<int>(id) >> 8 & 0xF; }
+
+// Bits 0 to n.
+constexpr uint32_t UpTo(int n) { return (2u << n) - 1; }
 
 }  // namespace
 
@@ -91,6 +94,8 @@ bool TapRepeatFilter::Filter(const SystemMessage& message) {
 
 // A merged event keeps its place and takes the newer tick, so ticks decide first. Both counters wrap.
 bool EventQueue::Waiting::Before(const Waiting& other) const {
+  const int classes = ClassOf(message.id) - ClassOf(other.message.id);
+  if (classes != 0) return classes < 0;
   const int32_t ticks = static_cast<int32_t>(message.tick - other.message.tick);
   return ticks != 0 ? ticks < 0 : static_cast<int32_t>(place - other.place) < 0;
 }
@@ -114,73 +119,111 @@ EventQueue::Waiting EventQueue::Ring::Pop() {
 
 EventQueue::EventQueue() : merged_(std::size(kKinds)) {}
 
+// These two with the lock held, so that nobody else writes.
+uint32_t EventQueue::NextPlace() {
+  const uint32_t place = places_.load(std::memory_order_relaxed);
+  places_.store(place + 1, std::memory_order_relaxed);
+  return place;
+}
+void EventQueue::AddNews(uint32_t bits) {
+  news_.store(news_.load(std::memory_order_relaxed) | bits, std::memory_order_relaxed);
+}
+
 void EventQueue::Post(SystemMessage&& message) {
   const Kind* kind = FindKind(message.id);
-  Class& own = classes_[ClassOf(message.id)];
-  {
-    std::lock_guard lock(mutex_);
-    message.tick = platform::TickCount();
-    for (EventFilter* filter : filters_) {
-      if (filter->Filter(message)) return;
-    }
-    if (kind && (kind->flags & Kind::kMerged)) {
-      const size_t row = kind - kKinds;
-      if (!(own.merged >> row & 1)) merged_[row].place = posted_++;
-      merged_[row].message = std::move(message);
-      own.merged |= uint64_t{1} << row;
-      return;
-    }
-    own.events.Push({std::move(message), posted_++});
-    urgent_ = true;
+  const int ownClass = ClassOf(message.id);
+  message.tick = platform::TickCount();
+  std::unique_lock lock(mutex_);
+  for (EventFilter* filter : filters_) {
+    if (filter->Filter(message)) return;
   }
-  arrived_.notify_one();
+  if (kind && (kind->flags & Kind::kMerged)) {
+    const size_t row = kind - kKinds;
+    if (!(mergedRows_ >> row & 1)) merged_[row].place = NextPlace();
+    merged_[row].message = std::move(message);
+    mergedRows_ |= uint64_t{1} << row;
+    AddNews(1u << ownClass);
+    return;
+  }
+  arrived_.push_back({std::move(message), NextPlace()});
+  AddNews(2u << ownClass);  // those that wait in its own class are older
+  const bool isFirst = arrived_.size() == 1;
+  lock.unlock();
+  if (isFirst) posted_.notify_one();
+}
+
+// With the lock held.
+void EventQueue::Collect() {
+  collected_.swap(arrived_);
+  news_.store(0, std::memory_order_relaxed);
+  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
+    AddNews(1u << ClassOf(kKinds[std::countr_zero(rows)].id));
+  }
+  for (Waiting& event : collected_) {
+    const int ownClass = ClassOf(event.message.id);
+    classes_[ownClass].Push(std::move(event));
+    filledClasses_ |= 1u << ownClass;
+  }
+  collected_.clear();
+}
+
+SystemMessage EventQueue::PopFrom(int ownClass) {
+  SystemMessage message = classes_[ownClass].Pop().message;
+  if (classes_[ownClass].Size() == 0) filledClasses_ &= ~(1u << ownClass);
+  return message;
 }
 
 bool EventQueue::Take(SystemMessage& next) {
-  std::lock_guard lock(mutex_);
-  offered_ = posted_;
-  urgent_ = false;
-  for (Class& own : classes_) {
-    size_t row = 0;
-    Waiting* first = nullptr;
-    for (uint64_t rows = own.merged; rows; rows &= rows - 1) {
-      Waiting& event = merged_[std::countr_zero(rows)];
-      if (first && first->Before(event)) continue;
-      first = &event;
-      row = std::countr_zero(rows);
-    }
-    if (!own.events.Empty() && (!first || own.events.Front().Before(*first))) {
-      next = own.events.Pop().message;
-      return true;
-    }
-    if (first) {
-      next = std::move(first->message);
-      own.merged &= ~(uint64_t{1} << row);
-      return true;
-    }
+  offered_ = places_;
+  int lowest = std::countr_zero(filledClasses_);
+  if (filledClasses_ && !(news_ & UpTo(lowest))) {
+    next = PopFrom(lowest);
+    return true;
   }
-  return false;
+
+  std::lock_guard lock(mutex_);
+  offered_ = places_;
+  Collect();
+  lowest = std::countr_zero(filledClasses_);
+  const Waiting* first = filledClasses_ ? &classes_[lowest].Front() : nullptr;
+  int row = -1;
+  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
+    const Waiting& event = merged_[std::countr_zero(rows)];
+    if (first && first->Before(event)) continue;
+    first = &event;
+    row = std::countr_zero(rows);
+  }
+  if (row >= 0) {
+    next = std::move(merged_[row].message);
+    mergedRows_ &= ~(uint64_t{1} << row);
+  } else if (first) {
+    next = PopFrom(lowest);
+  }
+  return first;
 }
 
 void EventQueue::DropStale() {
-  std::lock_guard lock(mutex_);
   const auto stale = [this](const Waiting& event) {
     return static_cast<int32_t>(event.place - offered_) < 0 && IsStale(event.message.id);
   };
-  for (Class& own : classes_) {
-    for (uint64_t rows = own.merged; rows; rows &= rows - 1) {
-      if (stale(merged_[std::countr_zero(rows)])) own.merged &= ~(rows & -rows);
+  std::lock_guard lock(mutex_);
+  Collect();
+  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
+    if (stale(merged_[std::countr_zero(rows)])) mergedRows_ &= ~(rows & -rows);
+  }
+  filledClasses_ = 0;
+  for (Ring& events : classes_) {
+    for (size_t left = events.Size(); left > 0; --left) {
+      Waiting event = events.Pop();
+      if (!stale(event)) events.Push(std::move(event));
     }
-    for (size_t left = own.events.Size(); left > 0; --left) {
-      Waiting event = own.events.Pop();
-      if (!stale(event)) own.events.Push(std::move(event));
-    }
+    if (events.Size() > 0) filledClasses_ |= 1u << (&events - classes_);
   }
 }
 
 void EventQueue::Wait(uint32_t ms) {
   std::unique_lock lock(mutex_);
-  arrived_.wait_for(lock, std::chrono::milliseconds(ms), [this] { return urgent_; });
+  posted_.wait_for(lock, std::chrono::milliseconds(ms), [this] { return !arrived_.empty(); });
 }
 
 void EventQueue::AddFilter(EventFilter* filter) {

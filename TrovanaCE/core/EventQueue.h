@@ -7,6 +7,7 @@
 // One lock guards the queue and its filters. It is held while filters look at an event, never while one is handled.
 #pragma once
 
+#include <atomic>
 #include <bit>
 #include <condition_variable>
 #include <cstdint>
@@ -131,9 +132,8 @@ private:
   // First in, first out, in one block that grows.
   class Ring {
   public:
-    bool Empty() const { return count_ == 0; }
     size_t Size() const { return count_; }
-    Waiting& Front() { return slots_[first_]; }
+    const Waiting& Front() const { return slots_[first_]; }
     void Push(Waiting&& event);
     Waiting Pop();
 
@@ -142,17 +142,27 @@ private:
     size_t first_ = 0;
     size_t count_ = 0;
   };
-  struct Class {
-    Ring events;
-    uint64_t merged = 0;  // a bit for each coalesced kind that waits, by its row in the table of kinds
-  };
 
-  std::mutex mutex_;
-  std::condition_variable arrived_;
-  bool urgent_ = false;  // something came that shouldn't wait for the loop's pause to end
+  uint32_t NextPlace();
+  void AddNews(uint32_t bits);
+  void Collect();
+  SystemMessage PopFrom(int ownClass);
+
+  std::mutex mutex_;  // guards what follows
+  std::condition_variable posted_;
   std::vector<EventFilter*> filters_;
-  Class classes_[16];
-  std::vector<Waiting> merged_;  // the waiting event of each coalesced kind, by its row
-  uint32_t posted_ = 0;          // numbers the places in the queue
-  uint32_t offered_ = 0;         // events in places below this one took part in the last choice
+  std::vector<Waiting> arrived_;  // what the core thread hasn't collected yet
+  std::vector<Waiting> merged_;   // the event of each coalesced kind, by its row in the table of kinds
+  uint64_t mergedRows_ = 0;       // those that wait
+
+  // Written under the lock, read by the core thread without it: most events can be taken while others post.
+  // Bit n: something here may have to be taken before an event of class n.
+  std::atomic<uint32_t> news_ = 0;
+  std::atomic<uint32_t> places_ = 0;  // numbers the events
+
+  // The core thread's.
+  Ring classes_[16];
+  uint32_t filledClasses_ = 0;
+  std::vector<Waiting> collected_;
+  uint32_t offered_ = 0;  // events in places below this one took part in the last choice
 };

@@ -1,5 +1,5 @@
-// XML documents of 60,000 nodes, which is nearly what a tree holds: parsing against pugixml on the same text, loading the
-// cache file against parsing, and look-ups in the index.
+// An XML document of 60,000 nodes, which is nearly what a tree holds: parsing against pugixml on the same text, loading
+// the cache file against parsing, and look-ups in the index.
 #include <chrono>
 #include <cstdio>
 #include <pugixml.hpp>

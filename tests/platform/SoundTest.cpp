@@ -75,6 +75,7 @@ TEST_P(SoundTest, StopEndsItAtOnceAndForGood) {
   std::thread playing([&] {
     player.Play(u"\\Navi\\long.wav");
     player.Play(u"\\Navi\\long.wav");
+    player.Rest();
   });
   std::this_thread::sleep_for(milliseconds(30));
   player.Stop();

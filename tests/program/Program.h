@@ -33,16 +33,20 @@ public:
   ~Program() {
     if (process_ == 0) return;
     kill(process_, SIGKILL);
-    Wait();
+    waitpid(process_, nullptr, 0);
   }
   Program(const Program&) = delete;
   Program& operator=(const Program&) = delete;
 
   void Signal(int number) const { kill(process_, number); }
-  // The exit code, or minus the signal that ended it.
+  // The exit code, or minus the signal that ended it. A program that doesn't end is killed after a minute.
   int Wait() {
+    const pid_t process = std::exchange(process_, 0);
     int status = 0;
-    waitpid(std::exchange(process_, 0), &status, 0);
+    if (!WaitUntil([&] { return waitpid(process, &status, WNOHANG) != 0; })) {
+      kill(process, SIGKILL);
+      waitpid(process, &status, 0);
+    }
     return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
   }
 
