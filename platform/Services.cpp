@@ -1,6 +1,5 @@
 #include "platform/Services.h"
 
-#include <fcntl.h>
 #include <netinet/in.h>
 #include <spawn.h>
 #include <sys/socket.h>
@@ -11,7 +10,6 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
-#include <string_view>
 #include <vector>
 
 #include "platform/DeviceIni.h"

@@ -8,6 +8,12 @@
 
 using enum SystemMessageId;
 
+namespace {
+
+constexpr int kExitKey = 'E';
+
+}  // namespace
+
 void CoreHandlers::OnMapScreen(SystemMessage& message) {
   switch (message.id) {
     case kKeyDown:
@@ -51,7 +57,7 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
 }
 
 void CoreHandlers::OnKeyDown(int key) {
-  if (key == 'E') GetCoreContext().quit = true;
+  if (key == kExitKey) GetCoreContext().quit = true;
 }
 
 // False for a size that no screen has.

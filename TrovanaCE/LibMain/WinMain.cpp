@@ -53,13 +53,10 @@ int Run(const Options& options) {
   PrepareCore(window.Get(), options);
   ProvisionSettings();
 
-  std::thread core;
-  try {
-    core = std::thread([&window] {
-      CoreRun(window.Get());
-      window.Close();
-    });
-  } catch (const std::system_error&) { return -1; }
+  std::thread core([&window] {
+    CoreRun(window.Get());
+    window.Close();
+  });
   hostProgram.Tell(HostProgram::kState, 80, 0);
   hostProgram.Tell(HostProgram::kState, 40, 0);
   hostProgram.Tell(HostProgram::kDisplay, 0, 0);

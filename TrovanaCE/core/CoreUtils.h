@@ -3,6 +3,10 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
+
+// Saved settings and the update service compare it as text.
+constexpr std::u16string_view kProgramVersion = u"7.3.0";
 
 // The screen as views and dialogs measure it. Its origin is (0, 0).
 struct GraphicsDevice {

@@ -14,7 +14,7 @@ TrCamera SheetOnView() {
   TrCamera camera;
   camera.SetPixelsPerMm(3.8);
   camera.SetScreenAnchor({400, 240});
-  camera.SetState({.scale = 10000, .centre = GeoPoint{59.93, 30.31}, .rotationDeg = 30});
+  camera.SetState({.scale = 10000, .centre = {59.93, 30.31}, .rotationDeg = 30});
   camera.Setup({.lon = 30.3, .lat = 59.9, .refLat = 60, .scale = 10000, .unitsPerMetre = 100000});
   return camera;
 }
@@ -31,23 +31,16 @@ const Bench planeToScreen([] {
   const TrCamera camera = SheetOnView();
   const std::vector<PlanePoint> points = Points();
   std::vector<ScreenPoint> screen(kPoints);
-  std::vector<PointD> exact(kPoints);
   std::vector<PlanePoint> copy(kPoints);
-
-  const auto copied = [&] {
-    std::memcpy(copy.data(), points.data(), kPoints * sizeof(PlanePoint));
-    return uint64_t(copy[kPoints / 2].x);
-  };
-  const auto eighths = [&] {
+  const auto ours = [&] {
     for (size_t i = 0; i < kPoints; ++i) screen[i] = camera.PlaneToScreen8(points[i]);
     return uint64_t(screen[kPoints / 2].x);
   };
-  const auto doubles = [&] {
-    camera.PlaneToScreenBatch(points, exact.data());
-    return uint64_t(int64_t(exact[kPoints / 2].x));
+  const auto theirs = [&] {
+    std::memcpy(copy.data(), points.data(), kPoints * sizeof(PlanePoint));
+    return uint64_t(copy[kPoints / 2].x);
   };
-  Compare("plane_to_screen_eighths", eighths, copied);
-  Compare("plane_to_screen_doubles", doubles, copied);
+  Compare("plane_to_screen", ours, theirs);
 });
 
 }  // namespace

@@ -25,36 +25,38 @@ constexpr ObjectClass kTravel[] = {{"STATIO", "Railway station", 18301, kRegion}
                                    {"BUSSTN", "Bus station", 18302, kTown},
                                    {"HARBOR", "Harbour", 18303, kRegion},
                                    {"AIRPRT", "Airport", 18304, kRegion}};
-constexpr ObjectClass kSleep[] = {{"HOTEL_", "Hotel", 18401, kTown},
-                                  {"HOSTEL", "Hostel", 18402, kNear},
-                                  {"CAMPNG", "Camp site", 18403, kTown}};
+constexpr ObjectClass kSleep[] = {
+    {"HOTEL_", "Hotel", 18401, kTown}, {"HOSTEL", "Hostel", 18402, kNear}, {"CAMPNG", "Camp site", 18403, kTown}};
 constexpr ObjectClass kShops[] = {{"MARKET", "Supermarket", 18501, kNear},
                                   {"SHOP__", "Shop", 18502, kNear},
                                   {"BANK__", "Bank", 18503, kNear},
                                   {"POST__", "Post office", 18504, kNear}};
-constexpr ObjectClass kHelp[] = {{"HOSPIT", "Hospital", 18601, kRegion},
-                                 {"PHARMA", "Pharmacy", 18602, kNear},
-                                 {"POLICE", "Police", 18603, kTown}};
-constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},  {"CASTLE", "Castle", 18702, kRegion},
-                                   {"CHURCH", "Church", 18703, kNear},  {"VIEWPT", "Viewpoint", 18704, kTown},
-                                   {"THEATR", "Theatre", 18705, kNear}, {"SCHOOL", "School", 18706, kNear},
+constexpr ObjectClass kHelp[] = {
+    {"HOSPIT", "Hospital", 18601, kRegion}, {"PHARMA", "Pharmacy", 18602, kNear}, {"POLICE", "Police", 18603, kTown}};
+constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},       {"CASTLE", "Castle", 18702, kRegion},
+                                   {"CHURCH", "Church", 18703, kNear},       {"VIEWPT", "Viewpoint", 18704, kTown},
+                                   {"THEATR", "Theatre", 18705, kNear},      {"SCHOOL", "School", 18706, kNear},
                                    {"SPORTS", "Sports ground", 18707, kNear}};
 // The program gives these codes to places that users make or bring along.
 constexpr ObjectClass kOwn[] = {{"MYPLAC", "My place", 18888, kRegion}, {"IMPORT", "Imported place", 18000, kRegion}};
-constexpr ObjectCategory kPlaces[] = {
-    {"FOOD__", "Food and drink", kPlace, '1', kFood}, {"CAR___", "For the car", kPlace, '1', kCar},
-    {"TRAVEL", "Travel", kPlace, '1', kTravel},       {"SLEEP_", "Places to stay", kPlace, '1', kSleep},
-    {"SHOPS_", "Shops and services", kPlace, '1', kShops}, {"HELP__", "Help", kPlace, '1', kHelp},
-    {"SIGHTS", "Sights and leisure", kPlace, '1', kSights}, {"OWN___", "My places", kPlace, '1', kOwn}};
+constexpr ObjectCategory kPlaces[] = {{"FOOD__", "Food and drink", kPlace, '1', kFood},
+                                      {"CAR___", "For the car", kPlace, '1', kCar},
+                                      {"TRAVEL", "Travel", kPlace, '1', kTravel},
+                                      {"SLEEP_", "Places to stay", kPlace, '1', kSleep},
+                                      {"SHOPS_", "Shops and services", kPlace, '1', kShops},
+                                      {"HELP__", "Help", kPlace, '1', kHelp},
+                                      {"SIGHTS", "Sights and leisure", kPlace, '1', kSights},
+                                      {"OWN___", "My places", kPlace, '1', kOwn}};
 
-constexpr ObjectClass kLimits[] = {
-    {"SPD005", "Limit 5", 17005, kNear},     {"SPD010", "Limit 10", 17010, kNear}, {"SPD015", "Limit 15", 17015, kNear},
-    {"SPD020", "Limit 20", 17020, kNear},    {"SPD025", "Limit 25", 17025, kNear}, {"SPD030", "Limit 30", 17030, kNear},
-    {"SPD035", "Limit 35", 17035, kNear},    {"SPD040", "Limit 40", 17040, kNear}, {"SPD045", "Limit 45", 17045, kNear},
-    {"SPD050", "Limit 50", 17050, kNear},    {"SPD060", "Limit 60", 17060, kNear}, {"SPD070", "Limit 70", 17070, kNear},
-    {"SPD080", "Limit 80", 17080, kNear},    {"SPD090", "Limit 90", 17090, kNear}, {"SPD100", "Limit 100", 17100, kNear},
-    {"SPD110", "Limit 110", 17110, kNear},   {"SPD120", "Limit 120", 17120, kNear},
-    {"SPD130", "Limit 130", 17130, kNear}};
+constexpr ObjectClass kLimits[] = {{"SPD005", "Limit 5", 17005, kNear},   {"SPD010", "Limit 10", 17010, kNear},
+                                   {"SPD015", "Limit 15", 17015, kNear},  {"SPD020", "Limit 20", 17020, kNear},
+                                   {"SPD025", "Limit 25", 17025, kNear},  {"SPD030", "Limit 30", 17030, kNear},
+                                   {"SPD035", "Limit 35", 17035, kNear},  {"SPD040", "Limit 40", 17040, kNear},
+                                   {"SPD045", "Limit 45", 17045, kNear},  {"SPD050", "Limit 50", 17050, kNear},
+                                   {"SPD060", "Limit 60", 17060, kNear},  {"SPD070", "Limit 70", 17070, kNear},
+                                   {"SPD080", "Limit 80", 17080, kNear},  {"SPD090", "Limit 90", 17090, kNear},
+                                   {"SPD100", "Limit 100", 17100, kNear}, {"SPD110", "Limit 110", 17110, kNear},
+                                   {"SPD120", "Limit 120", 17120, kNear}, {"SPD130", "Limit 130", 17130, kNear}};
 constexpr ObjectClass kBans[] = {{"OBGONZ", "No overtaking", 17201, kNear}};
 constexpr ObjectClass kDangers[] = {{"BUMPSP", "Speed bump", 17301, kNear},
                                     {"DNGMHV", "Dangerous crossing", 17302, kNear}};
@@ -83,10 +85,14 @@ constexpr ObjectClass kOfferKinds[] = {{"OFFER_", "Offer", 1, kRegion}};
 constexpr ObjectCategory kOffers[] = {{"OFFERS", "Offers", kShown, '1', kOfferKinds}};
 
 // Other users by their state; from 10 on those who share their way.
-constexpr ObjectClass kUserKinds[] = {{"MON_00", "Friend", 0, kRegion},         {"MON_01", "Friend", 1, kRegion},
-                                      {"MON_02", "Friend", 2, kRegion},         {"MON_03", "Friend", 3, kRegion},
-                                      {"MON_10", "Friend on the way", 10, kRegion}, {"MON_11", "Friend on the way", 11, kRegion},
-                                      {"MON_12", "Friend on the way", 12, kRegion}, {"MON_13", "Friend on the way", 13, kRegion}};
+constexpr ObjectClass kUserKinds[] = {{"MON_00", "Friend", 0, kRegion},
+                                      {"MON_01", "Friend", 1, kRegion},
+                                      {"MON_02", "Friend", 2, kRegion},
+                                      {"MON_03", "Friend", 3, kRegion},
+                                      {"MON_10", "Friend on the way", 10, kRegion},
+                                      {"MON_11", "Friend on the way", 11, kRegion},
+                                      {"MON_12", "Friend on the way", 12, kRegion},
+                                      {"MON_13", "Friend on the way", 13, kRegion}};
 constexpr ObjectCategory kUsers[] = {{"MONOBJ", "Friends", kShown, '2', kUserKinds}};
 
 constexpr ObjectTopic kTopics[] = {{"GeneralPOI", kPlaces}, {"TrafficSign", kSigns}, {"Radars", kCameras},
@@ -94,12 +100,12 @@ constexpr ObjectTopic kTopics[] = {{"GeneralPOI", kPlaces}, {"TrafficSign", kSig
                                    {"MonObj", kUsers}};
 
 constexpr ObjectAttribute kAttributes[] = {
-    {kNameAttribute, "NAME__", 4}, {201, "LABELS", 4}, {202, "FULNAM", 4}, {203, "POITYP", 4}, {204, "POICAT", 4},
-    {205, "TERNAM", 4},            {206, "REGNAM", 4}, {207, "TWNNAM", 4}, {208, "DSTNAM", 4}, {209, "STRNAM", 4},
-    {210, "NUMBER", 4},            {211, "PHONES", 4}, {212, "FAXNUM", 4}, {213, "WEBPGE", 4}, {214, "EMAILS", 4},
-    {215, "OPTIME", 4},            {216, "INFORM", 4}, {217, "OBJUSG", 1}, {218, "RATING", 2}, {219, "HEIGHT", 3},
-    {220, "PAYING", 6},            {102, "LANES_", 4}, {1705, "DIRECA", 1}, {1706, "LENGTA", 1}, {1707, "DIRECB", 1},
-    {1708, "LENGTB", 1},           {1709, "SPEED_", 1}, {1713, "CAMTYP", 1}};
+    {kNameAttribute, "NAME", 4}, {201, "LABELS", 4},  {202, "FULNAM", 4},  {203, "POITYP", 4},  {204, "POICAT", 4},
+    {205, "TERNAM", 4},          {206, "REGNAM", 4},  {207, "TWNNAM", 4},  {208, "DSTNAM", 4},  {209, "STRNAM", 4},
+    {210, "NUMBER", 4},          {211, "PHONES", 4},  {212, "FAXNUM", 4},  {213, "WEBPGE", 4},  {214, "EMAILS", 4},
+    {215, "OPTIME", 4},          {216, "INFORM", 4},  {217, "OBJUSG", 1},  {218, "RATING", 2},  {219, "HEIGHT", 3},
+    {220, "PAYING", 6},          {102, "LANES_", 4},  {1705, "DIRECA", 1}, {1706, "LENGTA", 1}, {1707, "DIRECB", 1},
+    {1708, "LENGTB", 1},         {1709, "SPEED_", 1}, {1713, "CAMTYP", 1}};
 
 }  // namespace
 

@@ -10,7 +10,7 @@ struct ObjectClass {
   const char* acronym;
   const char* name;
   uint16_t code;
-  uint32_t iconScale;  // the icon is shown up to here, the name up to a quarter of it
+  uint32_t iconScale;  // the icon is shown up to this scale, the name up to half of it
 };
 
 struct ObjectCategory {

@@ -6,6 +6,8 @@
 #include <filesystem>
 
 #include "MakeFont.h"
+#include "MakeLangPack.h"
+#include "MakeResources.h"
 #include "TrUtils/Paths.h"
 #include "platform/Files.h"
 
@@ -16,6 +18,8 @@ constexpr struct {
   bool (*write)();
 } kWriters[] = {
     {"fonts", WriteFonts},
+    {"map styles", WriteResources},
+    {"language pack", WriteLangPack},
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ bool ParamXml::Load(std::u16string_view path) {
 bool ParamXml::Parse(std::u16string_view text, std::u16string_view nameForLog) {
   tree_.Clear();
   int32_t line = 0;
-  if (tree_.ParseText(text, kDocument, &line) && tree_.BuildIndex() && tree_.Compact()) return true;
+  if (tree_.ParseText(text, kDocument, &line) && !tree_.Empty() && tree_.BuildIndex() && tree_.Compact()) return true;
   tree_.Clear();
   LogPrintf("'%s' is damaged: line %d", WcsToMb(nameForLog).c_str(), line);
   return false;

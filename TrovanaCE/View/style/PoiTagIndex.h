@@ -1,5 +1,5 @@
-// Words by which users ask for kinds of places: "cafe", "fuel". The skin's lists tie them, in the user's language, to the
-// classes and categories of a dictionary.
+// Words by which users ask for kinds of places: "cafe", "fuel". The skin's lists tie them, in the user's language, to
+// the classes and categories of a dictionary.
 //
 // After a change of language: Reset, Add for each line of the lists, Sort. Core thread only.
 #pragma once
@@ -16,13 +16,13 @@ class PoiTagIndex {
 public:
   // The dictionary may be null: then there are no words.
   void Reset(TrDictionary* dictionary);
-  // The keywords are separated by commas. False when the dictionary knows neither a category nor a class of the acronym.
+  // The keywords are separated by commas. False when the dictionary has neither a category nor a class of the acronym.
   bool Add(std::u16string_view acronym, std::u16string_view keywords);
   void Sort();
 
-  // Switches the dictionary's search on for what the text asks for, and off for everything else. Text that only begins a
-  // keyword asks for it too. Answers where the rest begins after a whole keyword, for a search among names: 5 in "cafe
-  // central", 0 when all of the text is a keyword or none is.
+  // Switches the dictionary's search on for what the text asks for, and off for everything else. Text that only begins
+  // a keyword asks for it too. Answers where the rest begins after a whole keyword, for a search among names: 5 in
+  // "cafe central", 0 when all of the text is a keyword or none is.
   size_t Match(std::u16string_view text);
   // The keyword by which the last Match found the class or category; null when it didn't.
   std::u16string_view GetKeyword(int32_t node) const;

@@ -1,8 +1,8 @@
 // What the objects of one topic are: classes with their codes, six-letter acronyms and names, in a tree of categories;
 // the attributes that objects carry; and lists of names for the values of attributes.
 //
-// Users switch classes on and off: for the map, for searches, for warnings. The switches are bits in the flags of classes
-// and categories, and come back after a restart as long as the package brings the same dictionary.
+// Users switch classes on and off: for the map, for searches, for warnings. The switches are bits in the flags of
+// classes and categories, and come back after a restart as long as the package brings the same dictionary.
 //
 // Elements are node numbers, kNone (-1) where there is none; every operation takes kNone, and finds nothing there.
 // Acronyms are compared without regard to case. Texts live as long as the dictionary. Core thread only.

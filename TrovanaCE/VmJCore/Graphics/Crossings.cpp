@@ -1,6 +1,7 @@
 #include "VmJCore/Graphics/Crossings.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "VmJCore/Graphics/RatioWalk.h"
 
@@ -12,8 +13,8 @@ constexpr uint32_t kBatch = 1 << 20;
 // A segment from its upper to its lower end, and the lines that it crosses, cut to those asked for.
 struct Segment {
   Segment(const PathPoint& from, const PathPoint& to, int shift, int first, int last)
-      : x0(from.x >> shift), y0(from.y >> shift), x1(to.x >> shift), y1(to.y >> shift), rising(y0 > y1) {
-    if (rising) {
+      : x0(from.x >> shift), y0(from.y >> shift), x1(to.x >> shift), y1(to.y >> shift) {
+    if (y0 > y1) {
       std::swap(x0, x1);
       std::swap(y0, y1);
     }
@@ -23,7 +24,6 @@ struct Segment {
   bool Crosses() const { return top <= bottom; }
 
   int32_t x0, y0, x1, y1;
-  bool rising;
   int64_t top;
   int64_t bottom;
 };
@@ -78,10 +78,8 @@ void Cross(const Segment& s, Emit emit) {
 }  // namespace
 
 bool Crossings::Build(std::span<const PathPoint> path, int shift, int first, int last) {
-  first_ = last + 1;
-  last_ = first - 1;
-  minX_ = INT32_MAX;
-  maxX_ = INT32_MIN;
+  first_ = minX_ = INT32_MAX;
+  last_ = maxX_ = INT32_MIN;
   const auto forEachSegment = [&](auto visit) {
     for (size_t i = 1; i < path.size(); ++i) {
       if (path[i].step != PathStep::kLineTo) continue;

@@ -5,7 +5,6 @@
 // they still grow.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -32,6 +31,7 @@ public:
   // The lines that are crossed, widened to whole groups of four.
   int First() const { return first_; }
   int Last() const { return last_; }
+  // Whether all crossings lie between the columns left and right, right excluded.
   bool IsWithin(int left, int right) const { return minX_ >= left && maxX_ < right; }
   // The crossings of such a line in no order. Sorted, each pair is a span inside the path; an odd last one is none.
   std::span<int32_t> Line(int line) {

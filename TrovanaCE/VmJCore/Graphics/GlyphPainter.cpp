@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "VmJCore/Graphics/PixelBlock.h"
 #include "VmJCore/Graphics/jFontSet.h"
@@ -136,7 +137,7 @@ void GlyphPainter::Paint(jGraphics& g, const jFontFace& face, uint32_t glyph, co
   g.FillPathSolid(color);
 }
 
-// Null for a glyph that is too large.
+// Null for a glyph that is too large, or too far from its pen.
 const GlyphPainter::Stamp* GlyphPainter::Make(const Key& key, const jFontFace& face) {
   path_.resize(face.offsets[key.glyph + 1] - face.offsets[key.glyph]);
   TracePath(face, key.glyph, key.scale, {key.penX, key.penY}, path_.data());
@@ -145,6 +146,7 @@ const GlyphPainter::Stamp* GlyphPainter::Make(const Key& key, const jFontFace& f
   const int firstColumn = left.x >> 2, firstRow = top.y >> 2;
   const int width = (right.x >> 2) - firstColumn + 1, rows = (bottom.y >> 2) - firstRow + 1;
   if (width > kMaxSide || rows > kMaxSide) return nullptr;
+  if (!std::in_range<int16_t>(firstColumn) || !std::in_range<int16_t>(firstRow)) return nullptr;
 
   const int blocks = (width + kBlock - 1) / kBlock, stride = blocks * kBlock;
   Stamp* stamp = Reserve(key, static_cast<uint32_t>(rows * stride));

@@ -85,24 +85,23 @@ void jGraphics::FillShape(Shape shape, uint16_t pixel, int level, bool antiAlias
 void jGraphics::FillAntiAliased(Shape shape, uint16_t pixel, int level) {
   // The share of the colour, in 64ths, that a coverage gives. Thin shapes may come to more than a whole pixel, which
   // counts for the translucent levels.
-  const auto shareOf = [&](int coverage) -> uint16_t {
-    if (level > 0) return static_cast<uint16_t>(std::min(coverage / level, 16) * 4);
-    if (coverage == 0 || coverage >= 16) return coverage ? 64 : 0;
-    return static_cast<uint16_t>(std::min((boost_ + coverage) * 4, 63));
+  const auto shareOf = [&](int coverage) {
+    if (level > 0) return std::min(coverage / level, 16) * 4;
+    return coverage >= 16 ? 64 : std::min((boost_ + coverage) * 4, 63);
   };
+  const bool usual = level == 0 && boost_ == 0 && !maskMode_;
   const BlockMixer mixer(pixel);
   const Lanes solid = Lanes{} + pixel;
-  const bool plain = level == 0 && boost_ == 0 && !maskMode_;
   const int left = clip_.left * 4, right = clip_.right * 4;
   const int lastLine = clip_.bottom * 4 - 1;
   for (int line = clip_.top * 4; crossings_.Build(shape, 0, line, lastLine); line = crossings_.Last() + 1) {
     const bool inside = crossings_.IsWithin(left, right);
     for (int y = crossings_.First() >> 2; y <= crossings_.Last() >> 2; ++y) {
       for (int sub = 0; sub < 4; ++sub) {
-        const std::span<int32_t> line = crossings_.Line(4 * y + sub);
-        Sort(line);
-        for (size_t i = 1; i < line.size(); i += 2) {
-          const int from = line[i - 1], to = line[i];
+        const std::span<int32_t> xs = crossings_.Line(4 * y + sub);
+        Sort(xs);
+        for (size_t i = 1; i < xs.size(); i += 2) {
+          const int from = xs[i - 1], to = xs[i];
           if (inside) {
             coverage_.Add(from, to);
           } else if (from < right && to >= left) {
@@ -110,21 +109,20 @@ void jGraphics::FillAntiAliased(Shape shape, uint16_t pixel, int level) {
           }
         }
       }
-      uint16_t* row = GetRow(y);
+      uint16_t* const row = GetRow(y);
       const auto varied = [&](int at, const Lanes& coverage) {
-        if (plain) {
-          mixer.Mix(row + at, (coverage < 16 ? coverage : 16) << 2);
-          return;
+        Lanes shares = (coverage < 16 ? coverage : 16) << 2;
+        for (int i = 0; !usual && i < kBlock; ++i) {
+          const bool drawn = coverage[i] > 0 && (!maskMode_ || MaskAt(at + i, y));
+          shares[i] = static_cast<uint16_t>(drawn ? shareOf(coverage[i]) : 0);
         }
-        for (int i = 0; i < kBlock; ++i) {
-          if (coverage[i]) PaintRun(y, at + i, at + i + 1, pixel, shareOf(coverage[i]));
-        }
+        mixer.Mix(row + at, shares);
       };
-      const auto even = [&](int at, int coverage) {
-        if (plain && coverage >= 16) {
+      const auto even = [&](int at, uint16_t coverage) {
+        if (usual && coverage >= 16) {
           StoreBlock(row + at, solid);
         } else {
-          PaintRun(y, at, at + kBlock, pixel, shareOf(coverage));
+          varied(at, Lanes{} + coverage);
         }
       };
       coverage_.Take(varied, even);

@@ -33,9 +33,11 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
   minX_ *= kOne;
   maxX_ *= kOne;
 
-  Descent left{quad, top, 1}, right{quad, top, 3};
-  const auto product = [](int64_t a, int64_t b) { return static_cast<double>(a) * static_cast<double>(b); };
-  if (product(left.Width(), right.Height()) > product(right.Width(), left.Height())) std::swap(left.step, right.step);
+  // Which way round the corners go, by the cross product of the diagonals.
+  const auto distance = [](int32_t from, int32_t to) { return static_cast<double>(to) - from; };
+  const bool clockwise = distance(quad[0].x, quad[2].x) * distance(quad[1].y, quad[3].y) >
+                         distance(quad[0].y, quad[2].y) * distance(quad[1].x, quad[3].x);
+  Descent left{quad, top, clockwise ? 3 : 1}, right{quad, top, clockwise ? 1 : 3};
   for (int edges = 4; edges > 0;) {
     if (steps_ == 3 || left.Height() < 0 || right.Height() < 0) {
       steps_ = 0;  // a side turns back up: no shape of a line
@@ -46,7 +48,7 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
       const bool onLeft = left.Height() == 0;
       Descent& side = onLeft ? left : right;
       step = {0, onLeft ? side.Width() * kOne : 0, onLeft ? 0 : side.Width() * kOne, false, false};
-      if (side.IsSmooth()) {
+      if (side.IsSmooth() && side.Width() != 0) {
         // The shaded rows lie as the shaded columns of an upright line do: the first outside, the last inside.
         const auto [from, end] = std::minmax(quad[side.at].x, quad[side.Next()].x);
         const bool above = quad[side.at].y == y_;

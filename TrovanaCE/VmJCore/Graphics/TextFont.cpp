@@ -12,9 +12,9 @@ namespace {
 
 bool IsSize(double size) { return size >= 3 && size <= 1500; }
 
-void SelectFace(TextState& text, std::u16string_view name, const FontStyle& style) {
+void SelectFace(TextState& text, const jFontSet& fonts, std::u16string_view name, const FontStyle& style) {
   text.faceName = name.substr(0, kFontNameLength);
-  text.face = &text.fonts->Faces()[std::max(text.fonts->FindFace(text.faceName), 0)];
+  text.face = &fonts.Faces()[std::max(fonts.FindFace(name), 0)];
   text.SelectStyles({style, text.styles.subscript, text.styles.superscript});
 }
 
@@ -41,9 +41,10 @@ TextState* TextOf(jGraphics& g) {
   if (!fonts || fonts->Faces().empty()) return nullptr;
   std::shared_ptr<TextState>& text = g.Text();
   if (!text) text = std::make_shared<TextState>();
-  if (text->fonts != fonts) {
-    text->fonts = fonts;
-    SelectFace(*text, text->faceName, text->styles.font);
+  const uint32_t serial = fonts->Faces()[0].serial;
+  if (text->fontSerial != serial) {
+    text->fontSerial = serial;
+    SelectFace(*text, *fonts, std::u16string(text->faceName), text->styles.font);
     UpdateScale(*text);
   }
   return text.get();
@@ -66,7 +67,7 @@ bool SetFontEx(jGraphics& g, std::u16string_view face, const FontStyle& style, d
   const bool valid = IsSize(size) && widthPercent >= 30 && widthPercent <= 300 && spacing >= -70 && spacing <= 300;
   TextState* text = valid ? TextOf(g) : nullptr;
   if (!text) return false;
-  SelectFace(*text, face, style);
+  SelectFace(*text, *g.GetFontSet(), face, style);
   text->size = size;
   text->widthPercent = widthPercent;
   text->spacing = spacing;

@@ -9,7 +9,6 @@
 #include "VmJCore/Graphics/GlyphPainter.h"
 #include "VmJCore/Graphics/drawText.h"
 
-class jFontSet;
 struct jFontFace;
 
 // The styles that are on, as the font choice and the tags of a string have left them.
@@ -26,7 +25,7 @@ struct TextLine {
 };
 
 struct TextState {
-  const jFontSet* fonts = nullptr;
+  uint32_t fontSerial = 0;  // of the set's first face: a new set may lie where an old one lay
   const jFontFace* face = nullptr;
   std::u16string faceName = u"Arial";  // as it was asked for
   TextStyles styles;

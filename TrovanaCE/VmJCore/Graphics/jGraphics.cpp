@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <utility>
 
 #include "VmJCore/Graphics/PixelBlock.h"
 
@@ -19,17 +20,17 @@ std::unique_ptr<jGraphics> jGraphics::Create(const jFontSet* fonts, int width, i
   const int stride = (width + 1) & ~1;
   // The last block of a row may reach into the next one, and that of the spare row past the end.
   const size_t size = static_cast<size_t>(stride) * static_cast<size_t>(height + 1) + kBlock;
-  void* pixels = jMemCalloc(size, sizeof(uint16_t), "jGraphics", __LINE__);
+  Pixels pixels(static_cast<uint16_t*>(jMemCalloc(size, sizeof(uint16_t), "jGraphics", __LINE__)));
   if (!pixels) return nullptr;
   try {
-    return std::unique_ptr<jGraphics>(new jGraphics(fonts, stride, height, static_cast<uint16_t*>(pixels)));
+    return std::unique_ptr<jGraphics>(new jGraphics(fonts, stride, height, std::move(pixels)));
   } catch (const std::bad_alloc&) { return nullptr; }
 }
 
-jGraphics::jGraphics(const jFontSet* fonts, int width, int height, uint16_t* pixels)
+jGraphics::jGraphics(const jFontSet* fonts, int width, int height, Pixels pixels)
     : width_(width),
       height_(height),
-      pixels_(pixels),
+      pixels_(std::move(pixels)),
       clip_{0, 0, width, height},
       fonts_(fonts),
       maskStride_((width + 7) / 8),

@@ -163,9 +163,10 @@ private:
     void operator()(uint16_t* pixels) const { jMemFree(pixels); }
   };
 
+  using Pixels = std::unique_ptr<uint16_t[], FreePixels>;
   using Shape = std::span<const PathPoint>;
 
-  jGraphics(const jFontSet* fonts, int width, int height, uint16_t* pixels);
+  jGraphics(const jFontSet* fonts, int width, int height, Pixels pixels);
 
   void FillShape(Shape shape, uint16_t pixel, int level, bool antiAlias);
   void FillAntiAliased(Shape shape, uint16_t pixel, int level);
@@ -190,7 +191,7 @@ private:
 
   const int width_;
   const int height_;
-  const std::unique_ptr<uint16_t[], FreePixels> pixels_;
+  const Pixels pixels_;
   MapRect clip_;
   uint32_t color_ = 0;
   int lineWidthQ_ = 8;  // quarter pixels
@@ -210,4 +211,17 @@ private:
   CoverageRow coverage_;
   CornerCoverage corner_;
   std::vector<uint16_t> columnPixels_;
+};
+
+// Gives a context its anti-aliasing back at the end of the scope.
+class AntiAliasGuard {
+public:
+  explicit AntiAliasGuard(jGraphics& graphics) : graphics_(graphics), antiAlias_(graphics.IsAntiAliased()) {}
+  ~AntiAliasGuard() { graphics_.SetAntiAlias(antiAlias_); }
+  AntiAliasGuard(const AntiAliasGuard&) = delete;
+  AntiAliasGuard& operator=(const AntiAliasGuard&) = delete;
+
+private:
+  jGraphics& graphics_;
+  const bool antiAlias_;
 };

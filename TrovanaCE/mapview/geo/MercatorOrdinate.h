@@ -1,5 +1,5 @@
 // The ordinate of a latitude: its distance from the equator on a Mercator map of the WGS84 ellipsoid. Exactly it takes two
-// logarithms; the table, which ends at 85 degrees, gives it to a map unit with integers alone. Any thread may call.
+// logarithms; the table, which ends at 85 degrees, gives it within some centimetres and with integers alone. Any thread may call.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ constexpr int32_t kMaxTableLat = 0x3C800000;
 
 // Radians for a latitude in map units; infinite from the poles on.
 double MercatorOrdinate(int32_t lat);
-int32_t InverseMercatorOrdinate(double ordinate);
+int32_t InverseMercatorOrdinate(double ordinate);  // within 2 units
 
 // Map units for map units. Beyond the table the ordinate is plus or minus INT32_MAX and the latitude a pole.
 int32_t TabulatedOrdinate(int32_t lat);

@@ -36,7 +36,7 @@ int32_t LonDifference(int32_t lon, int32_t from) {
 MapPoint GeoToMap(GeoPoint point) {
   const double x = point.lon * kMapUnitsPerDeg;
   const double y = point.lat * kMapUnitsPerDeg;
-  // 180 degrees east is not yet round.
+  // The eastern edge of the map stays in the east.
   return {x == 2147483648.0 ? INT32_MAX : WrapCast(x), std::clamp(SaturateCast<int32_t>(y), -kPole, kPole)};
 }
 

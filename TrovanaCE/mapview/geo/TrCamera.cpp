@@ -32,7 +32,7 @@ MapRect BoundsOfCorners(const MapRect& rect, Convert convert) {
 
 }  // namespace
 
-TrCamera::TrCamera(bool equatorScale) : transform_(equatorScale) { UpdateTurn(); }
+TrCamera::TrCamera(bool equatorScale) : transform_(equatorScale) { Rebuild(); }
 
 CameraState TrCamera::GetState() const {
   // Set again, the centre has to be the same map point in spite of the truncation.
@@ -45,7 +45,7 @@ void TrCamera::SetState(const CameraChange& change) {
   if (change.rotationDeg) rotationDeg_ = NormalizeDeg360(*change.rotationDeg);
   if (change.pitchDeg) pitchDeg_ = *change.pitchDeg;
   SetTransform(change.scale ? *change.scale : transform_.Scale(),
-               change.centre ? GeoToMap(*change.centre) : transform_.Centre());
+               change.centre.IsSet() ? GeoToMap(change.centre) : transform_.Centre());
 }
 
 void TrCamera::SetPixelsPerMm(double density) {
@@ -66,10 +66,10 @@ void TrCamera::SetTransform(double scale, MapPoint centre) {
   // There is no map beyond the table of ordinates, and no way back from there either.
   centre.y = std::clamp(centre.y, 1 - kMaxTableLat, kMaxTableLat - 1);
   transform_.Setup(scale, centre, density, density);
-  UpdateTurn();
+  Rebuild();
 }
 
-void TrCamera::UpdateTurn() {
+void TrCamera::Rebuild() {
   const double turn = rotationDeg_ * kRadPerDeg;
   cos16_ = SaturateCast<int64_t>(kOne16 * std::cos(turn));
   sin16_ = SaturateCast<int64_t>(kOne16 * std::sin(turn));

@@ -26,12 +26,12 @@ struct CameraState {
   double pitchDeg = 0;     // 0 is flat
 };
 
-// What is left out stays as it is.
+// What is left out stays as it is, and so does the centre for an unset point.
 struct CameraChange {
-  std::optional<uint32_t> scale;
-  std::optional<GeoPoint> centre;
-  std::optional<double> rotationDeg;
-  std::optional<double> pitchDeg;
+  std::optional<uint32_t> scale = {};
+  GeoPoint centre = {};
+  std::optional<double> rotationDeg = {};
+  std::optional<double> pitchDeg = {};
 };
 
 // The plane of a chart sheet: the map at a scale with so many units on a metre of paper, true at the reference latitude.
@@ -155,7 +155,7 @@ private:
   };
 
   void SetTransform(double scale, MapPoint centre);
-  void UpdateTurn();
+  void Rebuild();
   void UpdatePlane();
 
   double pixelsPerMm_ = 0;  // 0: not known

@@ -60,10 +60,11 @@ TEST(PathFill, EdgesInsidePixels) {
   FillRing(*g, {{9, -1}, {11, -1}, {11, 7}, {9, 7}});
   EXPECT_EQ(PictureOf(*g), (Picture{"..c.....", "..c.....", "........", "........"}));
 
-  // 45 degrees: the edge of a sub-line lies one quarter right of where it begins.
+  // 45 degrees: the sub-lines end after 15, 14, 13... quarters, the last two after 1. The last row's spans lie inside a
+  // pixel: 4 + 3 + 2 + 2.
   g->Clear(0);
   FillRing(*g, {{0, -1}, {16, -1}, {0, 15}});
-  EXPECT_EQ(PictureOf(*g), (Picture{"###a....", "##a.....", "#a......", "a......."}));
+  EXPECT_EQ(PictureOf(*g), (Picture{"###6....", "##6.....", "#6......", "b......."}));
 }
 
 TEST(PathFill, RingInsideRingIsAHole) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Allocations.h"
 #include "FontBuilder.h"
 #include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/drawText.h"
@@ -212,6 +213,27 @@ TEST_F(TextTest, RefusesWhatNoFontHas) {
   EXPECT_FALSE(SetFont(*bare, u"Arial", {}, 16));
   EXPECT_EQ(MeasureText(*bare, u"a"), TextSize());
   DrawTextWrapped(*bare, {0, 0, 20, 20}, u"a a", 0, kWhite, 0, {});
+}
+
+TEST_F(TextTest, KeepsItsFontWhenTheFontSetIsReplaced) {
+  fonts_.reset();
+  fonts_ = TestFont();  // often where the old one lay
+  g_->SetFontSet(fonts_.get());
+  EXPECT_EQ(MeasureText(*g_, u"aa"), (TextSize{20, 16}));
+}
+
+TEST_F(TextTest, AllocatesNothingOnceWarm) {
+  const auto drawFrame = [this](int frame) {
+    for (int i = 0; i < 60; ++i) {
+      SetFont(*g_, u"Arial", {}, 10 + i % 5, i % 2 == 0 ? 0 : i * 6 + frame);
+      DrawTextOutlined(*g_, i * 37 % 160, i * 53 % 100, u"ao<b>oa</b>", kWhite, kRed);
+      DrawTextWrapped(*g_, {i, i, i + 40, i + 60}, u"oo ooo oaoa", kAlignCenter, kWhite, kRed, {});
+    }
+  };
+  drawFrame(0);
+  const size_t before = AllocationCount();
+  for (int frame = 1; frame < 5; ++frame) drawFrame(frame);
+  EXPECT_EQ(AllocationCount(), before);
 }
 
 TEST_F(TextTest, ReportsAMissingCharacterOnce) {

@@ -1,0 +1,126 @@
+// Bitmaps on the surface: cut to the clip, stretched, blended by their transparency.
+#include <algorithm>
+#include <cstring>
+
+#include "VmJCore/Graphics/BitmapPixels.h"
+#include "VmJCore/Graphics/PixelBlock.h"
+#include "VmJCore/Graphics/RatioWalk.h"
+#include "VmJCore/Graphics/jGraphics.h"
+
+namespace {
+
+constexpr int kOpaque = 256;
+
+// Each pixel with a share of its own, 0 to 256.
+void BlendPixels(uint16_t* surface, const uint16_t* pixels, const uint16_t* shares, int count) {
+  int i = 0;
+  for (; i + kBlock <= count; i += kBlock) {
+    const Lanes pixel = LoadBlock(pixels + i), old = LoadBlock(surface + i), share = LoadBlock(shares + i);
+    const Lanes rest = static_cast<uint16_t>(256) - share;
+    const Lanes red = ((pixel >> 11) * share + (old >> 11) * rest) >> 8;
+    const Lanes green = ((pixel >> 5 & 63) * share + (old >> 5 & 63) * rest) >> 8;
+    const Lanes blue = ((pixel & 31) * share + (old & 31) * rest) >> 8;
+    StoreBlock(surface + i, red << 11 | green << 5 | blue);
+  }
+  for (; i < count; ++i) surface[i] = BlendPixel(pixels[i], surface[i], shares[i]);
+}
+
+// Surface pixels of a bitmap's row. The column answers the place of each in the row, one after another.
+template <class Column>
+void ReadPixels(const jBitmap& bitmap, int y, int count, Column& column, uint16_t* out) {
+  if (bitmap.GetBits() == 16 && bitmap.GetChannels() == kSurfaceChannels) {
+    const uint8_t* row = bitmap.GetRow(y);
+    for (int i = 0; i < count; ++i) out[i] = WordAt(row, column());
+  } else {
+    ReadColors(bitmap, y, count, column, [out](int i, uint32_t color) { out[i] = ColorToPixel(color); });
+  }
+}
+
+template <class Column>
+void PaintRow(uint16_t* surface, int count, const jBitmap& bitmap, int y, Column column, int opacity) {
+  if (!bitmap.HasAlpha() && opacity == kOpaque) return ReadPixels(bitmap, y, count, column, surface);
+  constexpr int kChunk = 64;
+  uint16_t pixels[kChunk], shares[kChunk];
+  for (int done = 0; done < count; done += kChunk) {
+    const int n = std::min(kChunk, count - done);
+    Column alphaColumn = column;
+    for (int i = 0; i < n; ++i) {
+      const int alpha = bitmap.HasAlpha() ? bitmap.GetAlphaRow(y)[alphaColumn()] : 255;
+      shares[i] = static_cast<uint16_t>(opacity == kOpaque ? alpha + (alpha == 255) : alpha * opacity >> 8);
+    }
+    ReadPixels(bitmap, y, n, column, pixels);
+    BlendPixels(surface + done, pixels, shares, n);
+  }
+}
+
+// What may be painted of a box.
+MapRect VisiblePart(const jGraphics& g, int x, int y, int64_t width, int64_t height, int opacity) {
+  MapRect part = opacity == kOpaque ? g.GetClip() : MapRect{0, 0, g.GetWidth(), g.GetHeight()};
+  part.left = std::max(part.left, x);
+  part.top = std::max(part.top, y);
+  part.right = static_cast<int>(std::min<int64_t>(part.right, x + width));
+  part.bottom = static_cast<int>(std::min<int64_t>(part.bottom, y + height));
+  return part;
+}
+
+// From a point of the bitmap on. False when there is none, or when nothing of the part can be seen.
+bool CutPart(const jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint& from,
+             int opacity, MapRect& part) {
+  if (from.x < 0 || from.y < 0 || from.x >= bitmap.GetWidth() || from.y >= bitmap.GetHeight()) return false;
+  width = std::min(width < 0 ? bitmap.GetWidth() : width, bitmap.GetWidth() - from.x);
+  height = std::min(height < 0 ? bitmap.GetHeight() : height, bitmap.GetHeight() - from.y);
+  part = VisiblePart(g, x, y, width, height, opacity);
+  if (part.IsEmpty()) return false;
+  from = {from.x + (part.left - x), from.y + (part.top - y)};
+  return true;
+}
+
+}  // namespace
+
+void DrawBitmap(jGraphics& g, int x, int y, const jBitmap& bitmap, int opacity) {
+  DrawBitmapPart(g, x, y, -1, -1, bitmap, {}, opacity);
+}
+
+void DrawBitmapPart(jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint from,
+                    int opacity) {
+  opacity = std::min(opacity, kOpaque);
+  MapRect part;
+  if (opacity < 0 || !CutPart(g, x, y, width, height, bitmap, from, opacity, part)) return;
+  for (int row = part.top; row < part.bottom; ++row, ++from.y) {
+    PaintRow(g.GetRow(row) + part.left, part.right - part.left, bitmap, from.y, FromColumn(from.x), opacity);
+  }
+}
+
+void DrawBitmapInRect(jGraphics& g, const MapRect& rect, const jBitmap& bitmap, int opacity) {
+  const int64_t width = int64_t{rect.right} - rect.left, height = int64_t{rect.bottom} - rect.top;
+  if (width == bitmap.GetWidth() && height == bitmap.GetHeight()) {
+    return DrawBitmap(g, rect.left, rect.top, bitmap, opacity);
+  }
+  opacity = std::min(opacity, kOpaque);
+  if (opacity < 0 || bitmap.IsEmpty() || width <= 0 || height <= 0) return;
+  const MapRect part = VisiblePart(g, rect.left, rect.top, width, height, opacity);
+  if (part.IsEmpty()) return;
+  const auto walk = [](int pixels, int64_t size, int64_t first) {
+    return [at = RatioWalk(pixels, size, first, 0)]() mutable {
+      const int place = static_cast<int>(at.Value());
+      at.Next();
+      return place;
+    };
+  };
+  const auto firstColumn = walk(bitmap.GetWidth(), width, int64_t{part.left} - rect.left);
+  auto fromRow = walk(bitmap.GetHeight(), height, int64_t{part.top} - rect.top);
+  for (int y = part.top; y < part.bottom; ++y) {
+    PaintRow(g.GetRow(y) + part.left, part.right - part.left, bitmap, fromRow(), firstColumn, opacity);
+  }
+}
+
+void DrawBitmap16(jGraphics& g, int x, int y, const jBitmap& bitmap) { DrawBitmap16Part(g, x, y, -1, -1, bitmap, {}); }
+
+void DrawBitmap16Part(jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint from) {
+  MapRect part;
+  if (bitmap.GetBits() != 16 || !CutPart(g, x, y, width, height, bitmap, from, kOpaque, part)) return;
+  const size_t size = static_cast<size_t>(part.right - part.left) * 2;
+  for (int row = part.top; row < part.bottom; ++row, ++from.y) {
+    std::memcpy(g.GetRow(row) + part.left, bitmap.GetRow(from.y) + size_t{2} * static_cast<size_t>(from.x), size);
+  }
+}

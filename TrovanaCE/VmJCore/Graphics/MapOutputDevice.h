@@ -1,0 +1,102 @@
+// What the map is drawn on: a picture of the screen's size that knows how large a millimetre is, with the images, fonts
+// and drawing operations that the map's styles need.
+//
+// The program has two: the view draws into one, the other is what the screen shows. Styles are drawn in two steps,
+// since labels make room for each other: measuring places a style at its point and tells its box, drawing draws it
+// there. Both keep what they find out in the style, so a style that is used again finds its image by number; an image
+// that is missing is looked for only once.
+//
+// Core thread only. There is always something to draw on, and once warmed up nothing allocates.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "VmJCore/Graphics/ImageSet.h"
+#include "VmJCore/Graphics/StyleRecords.h"
+#include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/jPolygonBatch.h"
+
+class WorkSpace;
+
+class MapOutputDevice {
+public:
+  MapOutputDevice();
+
+  // Makes a new picture, when the screen's size is known or has changed. False, and the old one stays, when there is no
+  // memory for it. The work space must outlive the device.
+  bool Init(const WorkSpace& workSpace, int width, int height, double pixelsPerMm);
+  // A size in inches, 2 to 50, that counts instead of the measured density; others are refused.
+  bool SetScreenDiagonal(double inches);
+  double GetScreenDiagonal() const;  // inches
+
+  jGraphics& Graphics() { return *graphics_; }
+  int GetWidth() const { return graphics_->GetWidth(); }
+  int GetHeight() const { return graphics_->GetHeight(); }
+  double MmToPixels(double mm) const { return mm * pixelsPerMm_; }
+  double GetPixelsPerMm() const { return pixelsPerMm_; }
+  // How many millimetres the size unit of letters and symbols is.
+  void SetUnitScale(double mm) { unitScale_ = mm * pixelsPerMm_; }
+  int GetIconLevel() const { return icons_ ? icons_->GetLevel() : -1; }
+
+  const MapRect& GetClip() const { return graphics_->GetClip(); }
+  void SetClip(const MapRect& clip) { graphics_->SetClip(clip); }
+  void ResetClip() { SetClip({0, 0, GetWidth(), GetHeight()}); }
+  void CopyFrom(const MapOutputDevice& source) { graphics_->CopySurface(*source.graphics_); }
+  void CopyFrom(const MapOutputDevice& source, const MapRect& rect) {
+    graphics_->Blit(*source.graphics_, rect, rect.left, rect.top);
+  }
+
+  // ---- Symbols, icons and texts, each placed first and then drawn
+  void MeasureLabel(ScreenPoint anchor, SymbolStyle& symbol) const;
+  void DrawLabel(const SymbolStyle& symbol);
+  void MeasureIcon(ScreenPoint anchor, IconStyle& icon) const;  // the middle of its lower edge lies on the point
+  void DrawIcon(const IconStyle& icon);
+  void DrawImageItem(const IconStyle& icon, const jBitmap& bitmap);  // another bitmap in the icon's place
+  // The shift moves the text from its point, besides the style's own offset. An icon of this size at the point is made
+  // room for.
+  void PlaceText(ScreenPoint anchor, ScreenPoint shift, TextStyle& style, std::u16string_view text, TextSize icon = {});
+  void DrawText(const TextStyle& style, std::u16string_view text);
+
+  // ---- Textures: of the sky, and of the walls of the 3D scene
+  void MeasureTextureIcon(ScreenPoint anchor, IconStyle& texture) const;
+  void DrawTexture(const IconStyle& texture);  // its part
+  bool PrepareTexture(TextureRef& texture) const;
+  std::optional<uint32_t> GetTextureColorTop(IconStyle& texture) const;  // at the left edge
+  std::optional<uint32_t> GetTextureColorBottom(IconStyle& texture) const;
+
+  // ---- Lines and areas. The first three leave anti-aliasing off.
+  void StrokeOutline(const ScreenPolyline& line);  // each part as a closed ring of three points or more
+  void FillPolygon(const ScreenPolygon& polygon);
+  // Repeats the character over the area. Gives up after a tenth of a second.
+  void DrawAreaLabels(const AreaStyle& area, const ScreenPolygon& polygon);
+  // In the graphics' colour and line width, with smooth edges.
+  void DrawWideSegment(double x1, double y1, double x2, double y2);
+
+  // ---- Plain shapes
+  void DrawShape(const ShapeStyle& shape);
+  void FillRectAlpha(const MapRect& rect, uint32_t color, int opacity) {
+    graphics_->FillRectAlpha(rect, color, opacity);
+  }
+  void FillRoundRectAlpha(const MapRect& rect, int radius, uint32_t color, int opacity) {
+    graphics_->FillRoundRectAlpha(rect, radius, color, opacity);
+  }
+  void FillCircle(ScreenPoint centre, int radius, uint32_t color, int level = 0) {
+    graphics_->FillCircle(centre.x, centre.y, radius, color, level & 0xFF);
+  }
+  void DrawFrame(const MapRect& rect, int lineWidth, uint32_t color);
+  void DrawRoundFrameAlpha(const MapRect& rect, int lineWidth, int radius, uint32_t color, int opacity);
+
+private:
+  bool SelectFont(const TextStyle& style);
+  void BuildPath(std::span<const ScreenPoint> points, std::span<const uint32_t> sizes);
+
+  std::unique_ptr<jGraphics> graphics_;
+  ImageSet* icons_ = nullptr;
+  ImageSet* textures_ = nullptr;
+  jPolygonBatch lines_;
+  double pixelsPerMm_ = 3;
+  double unitScale_ = 25.4 / 72;  // pixels in a size unit
+  double diagonalInches_ = 0;     // when that was set
+};

@@ -1,0 +1,35 @@
+#include "core/TrApp.h"
+
+namespace {
+
+std::vector<TrApp*>& Applications() {
+  static auto& applications = *new std::vector<TrApp*>;
+  return applications;
+}
+
+}  // namespace
+
+TrApp::TrApp() { Applications().push_back(this); }
+TrApp::~TrApp() { std::erase(Applications(), this); }
+
+TrApp& GetApp() {
+  if (Applications().empty()) new TrApp;  // stays, below those to come
+  return *Applications().back();
+}
+
+void TrApp::OnSearchResult(FoundPlace place, GeoPoint point) {
+  if (!point.IsSet()) return;
+  switch (place) {
+    case FoundPlace::kStart:
+      return SetRouteStart(point);
+    case FoundPlace::kFinish:
+      return SetRouteFinish(point);
+    case FoundPlace::kVia:
+      return AddRouteVia(point);
+  }
+}
+
+void TrApp::PlayTick() {
+  if (IsPlayTick()) PlaySound(u"tick");
+  if (IsVibroTick()) Vibrate();
+}

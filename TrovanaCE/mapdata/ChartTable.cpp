@@ -1,0 +1,95 @@
+#include "mapdata/ChartTable.h"
+
+#include <algorithm>
+
+#include "mapview/geo/PackedPoints.h"
+#include "mapview/geo/PlaneTransform.h"
+#include "platform/Text.h"
+
+bool ChartRecord::HasInRect(MapPoint point) const {
+  return point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom;
+}
+
+bool ChartRecord::IsCovered(MapPoint point) const { return CoveragePolygonContains(coverage, point) != 0; }
+
+const ChartRecord* ChartTable::GetChart(int chart) const {
+  return chart >= 0 && chart < GetChartCount() ? &charts_[chart] : nullptr;
+}
+
+void ChartTable::SetCharts(std::vector<ChartRecord>&& charts) {
+  charts_ = std::move(charts);
+  byPath_.clear();
+  for (int i = 0; i < GetChartCount(); ++i) byPath_.emplace(platform::FoldCase(charts_[i].path), i);
+  hasCountries_ = FindNextTopChart() != -1 || FindNextGeneralMap() != -1;
+}
+
+int ChartTable::FindChartByName(std::u16string_view path) const {
+  const auto found = byPath_.find(platform::FoldCase(path));
+  return found != byPath_.end() ? found->second : -1;
+}
+
+template <class Condition>
+int ChartTable::FindNext(int after, Condition condition) const {
+  const auto found =
+      std::find_if(charts_.begin() + std::clamp(after + 1, 0, GetChartCount()), charts_.end(), condition);
+  return found != charts_.end() ? static_cast<int>(found - charts_.begin()) : -1;
+}
+
+int ChartTable::FindChartAt(GeoPoint point) const { return FindChartContainingAll({&point, 1}); }
+
+int ChartTable::FindChartContainingAll(std::span<const GeoPoint> points) const {
+  if (points.empty()) return -1;
+  return FindNext(-1, [points](const ChartRecord& chart) {
+    const auto contains = [&chart](GeoPoint point) { return chart.Contains(GeoToMap(point)); };
+    return chart.IsUsable() && std::all_of(points.begin(), points.end(), contains);
+  });
+}
+
+int ChartTable::FindChartForPoints(std::span<const GeoPoint> points, std::optional<GeoPoint> anchor) const {
+  int best = -1;
+  ptrdiff_t most = 0;
+  for (const ChartRecord& chart : charts_) {
+    if (!chart.IsUsable() || (anchor && !chart.Contains(GeoToMap(*anchor)))) continue;
+    // Rectangles are quick and can only hold more.
+    const auto inRect = [&chart](GeoPoint point) { return chart.HasInRect(GeoToMap(point)); };
+    if (std::count_if(points.begin(), points.end(), inRect) <= most) continue;
+    const auto covered = [&chart](GeoPoint point) { return chart.Contains(GeoToMap(point)); };
+    const ptrdiff_t count = std::count_if(points.begin(), points.end(), covered);
+    if (count <= most) continue;
+    most = count;
+    best = static_cast<int>(&chart - charts_.data());
+  }
+  return best;
+}
+
+bool ChartTable::IsPointInChart(int chart, GeoPoint point) const {
+  const ChartRecord* record = GetChart(chart);
+  return record && record->Contains(GeoToMap(point));
+}
+
+int ChartTable::FindNextTopChart(int after) const {
+  return FindNext(after, [](const ChartRecord& chart) { return chart.IsTopChart(); });
+}
+
+int ChartTable::FindNextChild(int parent, int after) const {
+  return FindNext(after, [parent](const ChartRecord& chart) {
+    return chart.parent == parent && !chart.Has(ChartRecord::kGeneralMap);
+  });
+}
+
+int ChartTable::FindNextDetached(int after) const { return FindNextChild(ChartRecord::kDetached, after); }
+
+int ChartTable::FindNextGeneralMap(int after) const {
+  return FindNext(after, [](const ChartRecord& chart) { return chart.Has(ChartRecord::kGeneralMap); });
+}
+
+uint32_t ChartTable::GetMaxChartScale() const { return charts_.empty() ? 0xFFFFFFFF : charts_.back().maxScale; }
+
+MapRect ChartTable::GetAtlasBounds() const {
+  MapRect bounds = kNoBounds;
+  for (const ChartRecord& chart : charts_) {
+    bounds.Extend(chart.rect.left, chart.rect.top);
+    bounds.Extend(chart.rect.right, chart.rect.bottom);
+  }
+  return bounds;
+}

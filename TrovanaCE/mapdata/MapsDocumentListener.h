@@ -1,0 +1,16 @@
+// Hears what happens to the charts. Listeners take themselves off the document before they go. They may open and close
+// charts, but not rescan.
+#pragma once
+
+class MapsDocumentListener {
+public:
+  virtual ~MapsDocumentListener() = default;
+
+  virtual void OnAtlasLoaded() {}
+  virtual void OnAtlasCleared() {}  // every chart was closed, and none is known for the moment
+  virtual void OnFolderScanned() {}
+  virtual void OnAtlasRebuilt() {}  // the charts have other places now
+  virtual void OnChartOpened(int /*chart*/) {}
+  virtual void OnChartClosed(int /*chart*/) {}
+  virtual void OnChartsChanged() {}  // the caches were emptied for want of memory
+};

@@ -1,0 +1,503 @@
+#include "mapdata/SheetDecoderA.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// Readers load whole words, and check where a record ends when they have its head. So the block has zeroes behind it.
+constexpr size_t kPadding = 32;
+
+constexpr uint32_t kLow24 = 0xFFFFFF;
+constexpr uint32_t kMaxPoints = 0x7FFF + 2;      // what the count of a geometry can tell
+constexpr uint32_t kMaxTextUnits = 1024 * 1024;  // of one object; no name comes near
+constexpr uint32_t kObjectsInGroup = 32;
+constexpr uint8_t kTriangles = 0xFF;
+constexpr uint32_t kGroupsInBlock = 32;
+
+template <class T>
+T Load(const uint8_t* place) {
+  T value;
+  std::memcpy(&value, place, sizeof value);
+  return value;
+}
+
+bool Touches(const MapRect& a, const MapRect& b) {
+  return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
+}
+
+void Extend(MapRect& rect, const MapRect& by) {
+  rect.left = std::min(rect.left, by.left);
+  rect.top = std::min(rect.top, by.top);
+  rect.right = std::max(rect.right, by.right);
+  rect.bottom = std::max(rect.bottom, by.bottom);
+}
+
+MapRect BoundsOf(std::span<const PlanePoint> points) {
+  MapRect bounds = kNoBounds;
+  for (const PlanePoint& point : points) bounds.Extend(point.x, point.y);
+  return bounds;
+}
+
+// Points count only inside the view, the others also on its edge.
+bool IsInView(const SheetObject& object, const MapRect& view) {
+  const MapRect& rect = object.part.rect;
+  if (object.kind != SheetObjectKind::kPoint) return Touches(rect, view);
+  return rect.left > view.left && rect.left < view.right && rect.top > view.top && rect.top < view.bottom;
+}
+
+// A step as its first byte tells it: the value, and which bits of the second byte to add. Which steps are long can't be
+// foretold, hence a table and no branch.
+struct StepForm {
+  int16_t value = 0;
+  uint16_t secondByte = 0;
+};
+constexpr std::array<StepForm, 256> kSteps = [] {
+  std::array<StepForm, 256> forms;
+  for (int i = 0; i < 128; ++i) {
+    forms[i] = {static_cast<int16_t>(i < 64 ? i : i - 128), 0};
+    forms[128 + i] = {static_cast<int16_t>((i % 64 < 32 ? i % 64 : i % 64 - 64) * 256), 0xFF};
+  }
+  return forms;
+}();
+
+// One coordinate, of any kind of step.
+uint32_t NextStep(const uint8_t*& step, uint32_t value) {
+  const uint32_t first = step[0];
+  if (first == kFullStep) {
+    value = (value & ~kLow24) | Load<uint32_t>(step) >> 8;
+    step += 4;
+    return value;
+  }
+  const StepForm& form = kSteps[first];
+  value += static_cast<uint32_t>(form.value + (step[1] & form.secondByte));
+  step += 1 + (first >> 7);
+  return value;
+}
+
+// Ends a text that lies at the start of the room.
+void FinishText(size_t length, SheetAttribute& attribute, std::span<char16_t>& room) {
+  room[length] = 0;
+  attribute.length = static_cast<uint32_t>(length);
+  attribute.text = room.data();
+  room = room.subspan(length + 1);
+}
+
+// How the values of the attribute types are stored; texts are read apart.
+struct ValueForm {
+  uint8_t size = 0;  // 0: no such type
+  SheetAttribute::Kind kind = SheetAttribute::kNumber;
+  bool isSigned = false;
+  uint8_t unused = 0;  // bits of a word of eight bytes
+};
+constexpr std::array<ValueForm, 15> kForms = [] {
+  std::array<ValueForm, 15> forms;
+  const auto set = [&](SheetValueType type, ValueForm form) {
+    form.unused = static_cast<uint8_t>(64 - 8 * form.size);
+    forms[static_cast<size_t>(type)] = form;
+  };
+  set(SheetValueType::kUint32, {4});
+  set(SheetValueType::kFloat, {4, SheetAttribute::kFloat});
+  set(SheetValueType::kDouble, {8, SheetAttribute::kDouble});
+  set(SheetValueType::kText, {3, SheetAttribute::kText});
+  set(SheetValueType::kWideText, {2, SheetAttribute::kText});
+  set(SheetValueType::kUint32Too, {4});
+  set(SheetValueType::kUint16, {2});
+  set(SheetValueType::kInt16, {2, SheetAttribute::kNumber, true});
+  set(SheetValueType::kUint8, {1});
+  set(SheetValueType::kInt8, {1, SheetAttribute::kNumber, true});
+  return forms;
+}();
+
+}  // namespace
+
+// An object's record, taken apart.
+struct SheetDecoderA::Object {
+  uint8_t kind;  // with its flags
+  uint32_t partCount;
+  uint32_t place;
+  uint32_t attributes;
+
+  uint8_t Kind() const { return kind & 0xF; }
+  uint32_t RectUnits() const {
+    if (!(kind & SheetObjectRecord::kHasRect)) return 0;
+    return kind & SheetObjectRecord::kShortRect ? 3 : 4;
+  }
+};
+
+bool SheetDecoderA::Open(ChartSource& source, const SourceMember& member) {
+  const auto stream = source.OpenStream(member);
+  if (!stream) return false;
+  if (stream->IsSeekable()) block_.reserve(stream->Size() + kPadding);
+  if (!stream->ReadBytes(block_, stream->Size())) return false;
+  const size_t size = block_.size();
+  block_.resize(size + kPadding);
+
+  SheetBlockHeader header;
+  SheetTables tables;
+  if (size < sizeof header + sizeof tables) return false;
+  std::memcpy(&header, block_.data(), sizeof header);
+  std::memcpy(&tables, block_.data() + sizeof header, sizeof tables);
+  info_ = header.info;
+  info_.objectCount = tables.objects.count;
+  info_.geometryCount = tables.geometries.count;
+  if (!std::ranges::equal(header.magic, SheetBlockHeader::kMagic) || header.version != SheetBlockHeader::kVersion ||
+      info_.shift > 31) {
+    return false;
+  }
+
+  const bool isOrdered = info_.flags & SheetInfo::kOrderedObjects;
+  Table alphabet;
+  const struct {
+    Table& table;
+    ArrayRecord record;
+    size_t elementSize;
+  } places[] = {
+      {objects_, tables.objects, sizeof(SheetObjectRecord)},
+      {parts_, tables.parts, sizeof(Uint24)},
+      {geometries_, tables.geometries, sizeof(SheetGeometryRecord)},
+      {points_, tables.points, info_.shortPoints ? sizeof(SheetPoint16) : sizeof(SheetPoint24)},
+      {streams_, tables.streams, 1},
+      {attributes_, tables.attributes, 1},
+      {geometryAttributes_, tables.geometryAttributes, sizeof(Uint16)},
+      {alphabet, tables.alphabet, sizeof(char16_t)},
+      {texts_, tables.texts, 1},
+      {coarse_, tables.coarseObjects, sizeof(Uint24)},
+      {order_, isOrdered ? tables.objectOrder : ArrayRecord(), sizeof(Uint24)},
+  };
+  for (const auto& [table, record, elementSize] : places) {
+    if (record.offset > size || record.count > (size - record.offset) / elementSize) return false;
+    table = {block_.data() + record.offset, record.count};
+  }
+
+  alphabet_.fill(u'\uFFFD');
+  std::memcpy(alphabet_.data(), alphabet.data, std::min<size_t>(alphabet.count, kTextEnd) * sizeof(char16_t));
+  scratch_.resize(std::min(info_.maxPoints, kMaxPoints));
+  BoundObjects();
+  return true;
+}
+
+void SheetDecoderA::Prepare(SheetBuffers& buffers) const {
+  const size_t points = std::min(info_.maxPoints, kMaxPoints);
+  buffers.points.resize(std::max(buffers.points.size(), points));
+  buffers.heights.resize(buffers.points.size());
+  buffers.attributes.resize(255);
+  buffers.text.resize(std::min(info_.textUnits, kMaxTextUnits) + 16);
+}
+
+uint32_t SheetDecoderA::Entry(const Table& list, uint32_t i) {
+  return Load<uint32_t>(list.data + size_t{i} * sizeof(Uint24)) & kLow24;
+}
+
+SheetDecoderA::Object SheetDecoderA::ObjectAt(uint32_t index) const {
+  const uint8_t* record = objects_.data + size_t{index} * sizeof(SheetObjectRecord);
+  const uint64_t head = Load<uint64_t>(record);
+  return {.kind = static_cast<uint8_t>(head),
+          .partCount = static_cast<uint32_t>(head >> 8 & 0xFFFF),
+          .place = static_cast<uint32_t>(head >> 24 & kLow24),
+          .attributes = static_cast<uint32_t>(head >> 48) | uint32_t{record[8]} << 16};
+}
+
+// In unsigned numbers, since the sums of a damaged sheet may run over.
+PlanePoint SheetDecoderA::ToPlane(uint32_t x, uint32_t y) const {
+  return {static_cast<int32_t>((x + static_cast<uint32_t>(info_.originX)) << info_.shift),
+          static_cast<int32_t>((y + static_cast<uint32_t>(info_.originY)) << info_.shift)};
+}
+
+MapRect SheetDecoderA::RectAt(const uint8_t* place, bool isShort) const {
+  const uint64_t low = Load<uint64_t>(place);
+  const uint64_t high = Load<uint64_t>(place + 6);
+  const PlanePoint a = isShort ? ToPlane(low & 0xFFFF, low >> 16 & 0xFFFF) : ToPlane(low & kLow24, low >> 24 & kLow24);
+  const PlanePoint b = isShort ? ToPlane(low >> 32 & 0xFFFF, low >> 48) : ToPlane(high & kLow24, high >> 24 & kLow24);
+  return {a.x, a.y, b.x, b.y};
+}
+
+bool SheetDecoderA::ReadPoint(uint32_t index, uint32_t& x, uint32_t& y) const {
+  if (index >= points_.count) return false;
+  if (info_.shortPoints) {
+    const uint32_t point = Load<uint32_t>(points_.data + size_t{index} * sizeof(SheetPoint16));
+    x = point & 0xFFFF;
+    y = point >> 16;
+  } else {
+    const uint64_t point = Load<uint64_t>(points_.data + size_t{index} * sizeof(SheetPoint24));
+    x = point & kLow24;
+    y = point >> 24 & kLow24;
+  }
+  return true;
+}
+
+bool SheetDecoderA::GetObject(uint32_t index, SheetObject& object) const {
+  if (index >= objects_.count) return false;
+  const Object record = ObjectAt(index);
+  object.index = index;
+  object.hasHeights = (record.kind & SheetObjectRecord::kHasHeights) != 0;
+  object.partCount = 1;
+  if (record.Kind() == SheetObjectRecord::kPoint) {
+    uint32_t x, y;
+    if (!ReadPoint(record.place, x, y)) return false;
+    const PlanePoint point = ToPlane(x, y);
+    object.kind = SheetObjectKind::kPoint;
+    object.part = {{point.x, point.y, point.x, point.y}};
+    return true;
+  }
+  if (record.Kind() != SheetObjectRecord::kLine && record.Kind() != SheetObjectRecord::kArea) return false;
+  object.kind = record.Kind() == SheetObjectRecord::kLine ? SheetObjectKind::kLine : SheetObjectKind::kArea;
+
+  const uint32_t rectUnits = record.RectUnits();
+  SheetPartRange& part = object.part;
+  part.first = record.place + rectUnits;
+  part.count = record.partCount;
+  if (part.first + part.count > parts_.count) return false;
+  if (rectUnits != 0) {
+    part.rect = RectAt(parts_.data + size_t{record.place} * sizeof(Uint24), rectUnits == 3);
+    return true;
+  }
+  part.rect = kNoBounds;
+  SheetElement element;
+  for (uint32_t i = 0; i < part.count; ++i) {
+    if (ReadElement(part, i, element, nullptr)) Extend(part.rect, element.rect);
+  }
+  return part.rect.left <= part.rect.right;
+}
+
+bool SheetDecoderA::GetPart(const SheetObject& object, uint32_t number, SheetPartRange& part) const {
+  if (number != 0) return false;
+  part = object.part;
+  return true;
+}
+
+bool SheetDecoderA::ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element,
+                                SheetBuffers* buffers) const {
+  if (i >= part.count || part.first + i >= parts_.count) return false;
+  const uint32_t entry = Entry(parts_, part.first + i);
+  element.flags = SheetPart::Flags(entry);
+  return ReadGeometry(SheetPart::Geometry(entry), element, buffers);
+}
+
+bool SheetDecoderA::ReadGeometry(uint32_t geometry, SheetElement& element, SheetBuffers* buffers) const {
+  if (geometry >= geometries_.count) return false;
+  const uint64_t record = Load<uint64_t>(geometries_.data + size_t{geometry} * sizeof(SheetGeometryRecord));
+  const uint32_t flags = record & kLow24;
+  uint32_t start = record & SheetGeometryRecord::kIndexMask;
+  uint32_t end = record >> 24 & kLow24;
+  element.geometry = geometry;
+
+  const uint8_t* heights = nullptr;
+  if (flags & SheetGeometryRecord::kHasHeights) {
+    if (start + 2 > geometryAttributes_.count) return false;
+    heights = geometryAttributes_.data + size_t{start} * sizeof(Uint16);
+    start = Load<uint32_t>(heights) & kLow24;
+    heights += 4;
+  }
+
+  const uint8_t* steps = nullptr;
+  uint32_t count = 2;
+  bool hasRect = false;
+  if (flags & SheetGeometryRecord::kHasStream) {
+    if (end >= streams_.count) return false;
+    steps = streams_.data + end;
+    if (flags & SheetGeometryRecord::kHasRect) {
+      const bool isShort = flags & SheetGeometryRecord::kShortRect;
+      element.rect = RectAt(steps, isShort);
+      steps += isShort ? 8 : 12;
+      hasRect = true;
+    }
+    const uint64_t head = Load<uint64_t>(steps);
+    end = head & kLow24;
+    const uint32_t isLong = head >> 24 & 1;
+    count += (head >> 24 & (isLong ? 0xFFFF : 0xFF)) >> 1;
+    steps += 4 + isLong;
+    // A stream that starts near the end of the block may not even have that much.
+    if (steps > streams_.data + streams_.count) return false;
+  }
+  if (!buffers && hasRect) return true;
+
+  const std::span<PlanePoint> room = buffers ? buffers->points : scratch_;
+  uint32_t x, y, endX, endY;
+  if (count > room.size() || !ReadPoint(start, x, y) || !ReadPoint(end, endX, endY)) return false;
+  const std::span<PlanePoint> points = room.first(count);
+  points.front() = ToPlane(x, y);
+  points.back() = ToPlane(endX, endY);
+  if (!ReadSteps(steps, x, y, points.subspan(1, count - 2))) return false;
+  if (!hasRect) element.rect = BoundsOf(points);
+  if (!buffers) return true;
+
+  element.points = points;
+  element.heights = {};
+  if (heights) {
+    const uint8_t* tableEnd = geometryAttributes_.data + size_t{geometryAttributes_.count} * sizeof(Uint16);
+    if (count * sizeof(int16_t) > static_cast<size_t>(tableEnd - heights)) return false;
+    std::memcpy(buffers->heights.data(), heights, count * sizeof(int16_t));
+    element.heights = std::span(buffers->heights).first(count);
+  }
+  return true;
+}
+
+// A step that ends behind the streams is only noticed afterwards: by then one word was loaded too much.
+bool SheetDecoderA::ReadSteps(const uint8_t* step, uint32_t x, uint32_t y, std::span<PlanePoint> points) const {
+  const uint8_t* const end = streams_.data + streams_.count;
+  const uint32_t originX = info_.originX, originY = info_.originY, shift = info_.shift;
+  for (PlanePoint& point : points) {
+    x = NextStep(step, x);
+    y = NextStep(step, y);
+    if (step > end) return false;
+    point = {static_cast<int32_t>((x + originX) << shift), static_cast<int32_t>((y + originY) << shift)};
+  }
+  return true;
+}
+
+bool SheetDecoderA::ReadAttributes(uint32_t object, uint16_t& objectClass, std::span<const SheetAttribute>& attributes,
+                                   SheetBuffers& buffers) const {
+  if (object >= objects_.count) return false;
+  const uint32_t offset = ObjectAt(object).attributes;
+  if (offset >= attributes_.count) return false;
+  const uint8_t* next = attributes_.data + offset;
+  const uint8_t* const end = attributes_.data + attributes_.count;
+  objectClass = Load<uint16_t>(next);
+  const uint32_t count = next[2];
+  next += 3;
+
+  std::span<char16_t> room = buffers.text;
+  for (uint32_t i = 0; i < count; ++i) {
+    if (next >= end || next[2] >= kForms.size()) return false;
+    const ValueForm& form = kForms[next[2]];
+    SheetAttribute& attribute = buffers.attributes[i];
+    attribute.code = Load<uint16_t>(next);
+    attribute.kind = form.kind;
+    const uint64_t value = Load<uint64_t>(next + 3) << form.unused;
+    next += 3 + form.size;
+    if (form.kind != SheetAttribute::kText) {
+      if (form.size == 0) return false;
+      attribute.bits = form.isSigned ? static_cast<uint64_t>(static_cast<int64_t>(value) >> form.unused)  //
+                                     : value >> form.unused;
+    } else if (form.size == 3) {
+      if (!ReadText(static_cast<uint32_t>(value >> form.unused), attribute, room)) return false;
+    } else {
+      const size_t length = value >> form.unused;
+      if (next > end || length > static_cast<size_t>(end - next) / sizeof(char16_t) || length >= room.size())
+        return false;
+      std::memcpy(room.data(), next, length * sizeof(char16_t));
+      next += length * sizeof(char16_t);
+      FinishText(length, attribute, room);
+    }
+  }
+  attributes = std::span(buffers.attributes).first(count);
+  return next <= end;
+}
+
+// A text that is too long for the room is cut.
+bool SheetDecoderA::ReadText(uint32_t offset, SheetAttribute& attribute, std::span<char16_t>& room) const {
+  if (offset >= texts_.count || room.empty()) return false;
+  const uint8_t* const text = texts_.data + offset;
+  const void* const end = std::memchr(text, kTextEnd, texts_.count - offset);
+  const size_t whole = end ? static_cast<const uint8_t*>(end) - text : texts_.count - offset;
+  const size_t length = std::min(whole, room.size() - 1);
+  for (size_t i = 0; i < length; ++i) room[i] = alphabet_[text[i]];
+  FinishText(length, attribute, room);
+  return true;
+}
+
+bool SheetDecoderA::ReadTriangles(uint32_t object, std::vector<uint16_t>& corners) const {
+  corners.clear();
+  if (!(info_.flags & SheetInfo::kHasTriangles) || object >= objects_.count) return false;
+  const Object record = ObjectAt(object);
+  if (record.Kind() != SheetObjectRecord::kArea) return false;
+  const uint64_t unit = uint64_t{record.place} + record.RectUnits() + record.partCount;
+  if (unit + 2 > parts_.count) return false;
+  const uint8_t* next = parts_.data + unit * sizeof(Uint24);
+  const uint8_t* const end = parts_.data + size_t{parts_.count} * sizeof(Uint24);
+  if (*next != kTriangles) return false;
+
+  const size_t count = size_t{Load<uint16_t>(next + 1)} * 3;
+  uint16_t corner = Load<uint16_t>(next + 3);
+  next += 5;
+  while (corners.size() < count) {
+    corners.push_back(corner);
+    if (corners.size() == count) break;
+    if (next >= end) return false;
+    if (*next & 1) {
+      corner = static_cast<uint16_t>(corner + (static_cast<int8_t>(*next) >> 1));
+      next += 1;
+    } else {
+      corner = Load<uint16_t>(next) >> 1;
+      next += 2;
+    }
+  }
+  return true;
+}
+
+bool SheetDecoderA::IsShownAt(uint32_t object, uint32_t level) const {
+  const uint32_t offset = ObjectAt(object).attributes;
+  if (offset >= attributes_.count) return true;
+  const uint8_t* next = attributes_.data + offset;
+  const uint32_t count = std::min<uint32_t>(next[2], 2);
+  next += 3;
+  const uint8_t* const end = attributes_.data + attributes_.count;
+  for (uint32_t i = 0; i < count && next < end; ++i) {
+    const uint32_t code = Load<uint16_t>(next);
+    if (code != kShownAbove && code != kShownUpTo) return true;
+    uint32_t limit = code == kShownAbove ? 0 : SheetInfo::kNoLevel;
+    const auto type = static_cast<SheetValueType>(next[2]);
+    if (type == SheetValueType::kUint32) limit = Load<uint32_t>(next + 3);
+    if (type == SheetValueType::kInt16) limit = static_cast<uint32_t>(Load<int16_t>(next + 3));
+    if (type == SheetValueType::kInt8) limit = static_cast<uint32_t>(Load<int8_t>(next + 3));
+    if (code == kShownAbove ? level <= limit : level > limit) return false;
+    next += 3 + (next[2] < kForms.size() ? kForms[next[2]].size : 0);
+  }
+  return true;
+}
+
+uint32_t SheetDecoderA::ScannedCount() const {
+  return info_.flags & SheetInfo::kOrderedObjects ? order_.count : objects_.count;
+}
+
+uint32_t SheetDecoderA::ScannedObject(uint32_t i) const {
+  return info_.flags & SheetInfo::kOrderedObjects ? Entry(order_, i) : i;
+}
+
+void SheetDecoderA::BoundObjects() {
+  const uint32_t count = ScannedCount();
+  groups_.assign((count + kObjectsInGroup - 1) / kObjectsInGroup, kNoBounds);
+  blocks_.assign((groups_.size() + kGroupsInBlock - 1) / kGroupsInBlock, kNoBounds);
+  SheetObject object;
+  for (uint32_t i = 0; i < count; ++i) {
+    if (GetObject(ScannedObject(i), object)) Extend(groups_[i / kObjectsInGroup], object.part.rect);
+  }
+  for (size_t i = 0; i < groups_.size(); ++i) Extend(blocks_[i / kGroupsInBlock], groups_[i]);
+}
+
+void SheetDecoderA::BeginScan(SheetScan& scan) const {
+  const bool allLevels = scan.level == SheetScan::kAllLevels;
+  scan.next = 0;
+  scan.coarse = !allLevels && info_.coarseAbove < scan.level;
+  scan.end = scan.coarse ? coarse_.count : ScannedCount();
+  if (!allLevels && (scan.level > info_.highestLevel || scan.level < info_.lowestLevel)) scan.end = 0;
+}
+
+bool SheetDecoderA::NextVisible(SheetScan& scan, SheetObject& object) const {
+  while (scan.next < scan.end) {
+    if (!scan.coarse && scan.next % kObjectsInGroup == 0 && !SkipToGroup(scan)) return false;
+    const uint32_t i = scan.next++;
+    if (!GetObject(scan.coarse ? Entry(coarse_, i) : ScannedObject(i), object)) continue;
+    if (!IsInView(object, scan.view)) continue;
+    if (scan.level == SheetScan::kAllLevels || IsShownAt(object.index, scan.level)) return true;
+  }
+  return false;
+}
+
+// From the start of a group to the next one that the view touches.
+bool SheetDecoderA::SkipToGroup(SheetScan& scan) const {
+  uint32_t group = scan.next / kObjectsInGroup;
+  while (group < groups_.size()) {
+    if (group % kGroupsInBlock == 0 && !Touches(blocks_[group / kGroupsInBlock], scan.view)) {
+      group += kGroupsInBlock;
+    } else if (!Touches(groups_[group], scan.view)) {
+      ++group;
+    } else {
+      scan.next = group * kObjectsInGroup;
+      return true;
+    }
+  }
+  scan.next = scan.end;
+  return false;
+}

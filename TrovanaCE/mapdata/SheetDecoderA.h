@@ -1,0 +1,58 @@
+// Decodes sheets of format A (SheetFormat.h) in place: the bytes are read once and stay as they are in the file.
+//
+// Views are served by a table of our own, made when the sheet opens: the bounds of each group of objects that follow one
+// another, and of each block of groups. It finds them faster than the rows that some sheets bring along, and in all sheets.
+#pragma once
+
+#include <array>
+
+#include "mapdata/SheetDecoder.h"
+
+class SheetDecoderA final : public SheetDecoder {
+public:
+  bool Open(ChartSource& source, const SourceMember& member) override;
+  size_t GetDataSize() const override { return block_.size(); }
+
+  void Prepare(SheetBuffers& buffers) const override;
+  bool GetObject(uint32_t index, SheetObject& object) const override;
+  bool GetPart(const SheetObject& object, uint32_t number, SheetPartRange& part) const override;
+  bool ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element, SheetBuffers* buffers) const override;
+  bool ReadGeometry(uint32_t geometry, SheetElement& element, SheetBuffers* buffers) const override;
+  bool ReadAttributes(uint32_t object, uint16_t& objectClass, std::span<const SheetAttribute>& attributes,
+                      SheetBuffers& buffers) const override;
+  bool ReadTriangles(uint32_t object, std::vector<uint16_t>& corners) const override;
+
+  void BeginScan(SheetScan& scan) const override;
+  bool NextVisible(SheetScan& scan, SheetObject& object) const override;
+
+private:
+  struct Table {
+    const uint8_t* data = nullptr;
+    uint32_t count = 0;
+  };
+  struct Object;
+
+  static uint32_t Entry(const Table& list, uint32_t i);  // of Uint24s
+  Object ObjectAt(uint32_t index) const;
+  PlanePoint ToPlane(uint32_t x, uint32_t y) const;
+  MapRect RectAt(const uint8_t* place, bool isShort) const;
+  bool ReadPoint(uint32_t index, uint32_t& x, uint32_t& y) const;
+  bool ReadSteps(const uint8_t* step, uint32_t x, uint32_t y, std::span<PlanePoint> points) const;
+  bool ReadText(uint32_t offset, SheetAttribute& attribute, std::span<char16_t>& room) const;
+
+  // Scans follow the sheet's own order of the objects, if it has one.
+  uint32_t ScannedCount() const;
+  uint32_t ScannedObject(uint32_t i) const;
+  void BoundObjects();
+  bool SkipToGroup(SheetScan& scan) const;
+  bool IsShownAt(uint32_t object, uint32_t level) const;
+
+  std::vector<uint8_t> block_;
+  Table objects_, parts_, geometries_, points_, streams_, attributes_, geometryAttributes_, texts_, coarse_, order_;
+  std::array<char16_t, 256> alphabet_;
+
+  std::vector<MapRect> groups_;
+  std::vector<MapRect> blocks_;
+
+  mutable std::vector<PlanePoint> scratch_;  // for geometries whose bounds alone are asked for
+};

@@ -1,0 +1,37 @@
+// What a view covers: one box or, across the date line, two.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "TrUtils/MapTypes.h"
+#include "mapview/geo/TrCamera.h"
+
+class ViewBoxes {
+public:
+  explicit ViewBoxes(const MapRegion& view) {
+    const auto limit = [](int64_t value) {
+      return static_cast<int32_t>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
+    };
+    boxes_[0] = {limit(view.left), limit(view.top), limit(view.right), limit(view.bottom)};
+    if (view.right <= INT32_MAX) return;
+    boxes_[1] = {INT32_MIN, boxes_[0].top, limit(view.right - (int64_t{1} << 32)), boxes_[0].bottom};
+    count_ = 2;
+  }
+
+  const MapRect* begin() const { return boxes_.data(); }
+  const MapRect* end() const { return boxes_.data() + count_; }
+  size_t size() const { return count_; }
+
+  // Edges don't count.
+  bool Touch(const MapRect& rect) const {
+    return std::any_of(begin(), end(), [&rect](const MapRect& box) {
+      return rect.left < box.right && rect.right > box.left && rect.top < box.bottom && rect.bottom > box.top;
+    });
+  }
+
+private:
+  std::array<MapRect, 2> boxes_;
+  size_t count_ = 1;
+};

@@ -1,0 +1,299 @@
+#include "country/Landscape.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "country/Names.h"
+
+namespace demo {
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+
+// The island is an ellipse before the sea has gnawed at it.
+constexpr Vec kMiddle = {82000, 0};
+constexpr double kHalfLength = 84700, kHalfWidth = 56000;
+
+// --- Water and woods
+
+// Capes and bays of all sizes, but the coast lies where the capital's harbour wants it.
+Line MakeCoast() {
+  const auto roughness = [](double angle) {
+    const double way = angle * 68000;
+    return 9500 * Waves(60, way / 26000) + 4800 * Waves(61, way / 9000) + 1300 * Waves(62, way / 3300) +
+           260 * RoughWaves(63, way / 1100, 4);
+  };
+  const double atHarbour = roughness(kPi);
+  Line coast;
+  constexpr int kSteps = 9000;
+  for (int i = 0; i < kSteps; ++i) {
+    const double angle = 2 * kPi * i / kSteps;
+    const double home = std::min({1.0, angle / 0.2, (2 * kPi - angle) / 0.2});  // both ends must meet
+    const Vec ray = {std::cos(angle), std::sin(angle)};
+    const Vec aside = LeftOf(ray) * (5000 * home * (Waves(66, angle * 9) - Waves(66, kPi * 9)));  // bays bend, too
+    coast.push_back(kMiddle + Vec{ray.x * kHalfLength, ray.y * kHalfWidth} +
+                    ray * ((roughness(angle) - atHarbour) * home) + aside);
+  }
+  return coast;
+}
+
+Line MakeBlob(uint64_t seed, Vec centre, double radius, double longer, double angle) {
+  Line ring;
+  const int steps = std::clamp(static_cast<int>(radius / 8), 40, 300);
+  const Vec along = {std::cos(angle), std::sin(angle)};
+  for (int i = 0; i < steps; ++i) {
+    const double turn = 2 * kPi * i / steps;
+    const double home = std::min({1.0, turn / 0.6, (2 * kPi - turn) / 0.6});
+    const double r = radius * (1 + 0.35 * home * RoughWaves(seed, turn * 1.9, 3));
+    ring.push_back(centre + along * (std::cos(turn) * r * longer) + LeftOf(along) * (std::sin(turn) * r));
+  }
+  return ring;
+}
+
+struct Reach {
+  Vec at;
+  double width;
+};
+
+River MakeRiver(uint64_t seed, std::u16string name, std::span<const Reach> reaches) {
+  Line through;
+  for (const Reach& reach : reaches) through.push_back(reach.at);
+  const Line course = Smooth(through, 40);
+
+  River river = {.name = std::move(name)};
+  size_t reach = 0;
+  double along = 0, reachStart = 0;
+  for (size_t i = 0; i < course.size(); ++i) {
+    if (i > 0) along += Distance(course[i - 1], course[i]);
+    if (reach + 2 < reaches.size() && course[i] == reaches[reach + 1].at) ++reach, reachStart = along;
+    const double t = std::min(1.0, (along - reachStart) / Distance(reaches[reach].at, reaches[reach + 1].at));
+    const double width = reaches[reach].width + (reaches[reach + 1].width - reaches[reach].width) * t * t * (3 - 2 * t);
+
+    const Vec side = LeftOf(i > 0 ? Unit(course[i] - course[i - 1]) : Unit(course[1] - course[0]));
+    const double calm = std::clamp(Length(course[i]) / 4000 - 0.6, 0.0, 1.0);  // the capital has straightened its river
+    const Vec middle = course[i] + side * (260 * calm * Waves(seed, along / 1100));
+    const auto bank = [&](uint64_t which) {
+      return width / 2 * (1 + (0.05 + 0.35 * calm) * RoughWaves(seed + which, along / 900, 3));
+    };
+    river.middle.push_back(middle);
+    river.left.push_back(middle + side * bank(1));
+    river.right.push_back(middle - side * bank(2));
+  }
+  return river;
+}
+
+constexpr Reach kCapitalsRiver[] = {
+    {{74000, 9000}, 12},  {{60000, 14000}, 25}, {{46000, 9500}, 35}, {{31000, 8000}, 45},  {{20000, 3200}, 55},
+    {{13500, 3600}, 70},  {{11500, 3300}, 500}, {{9400, 2500}, 1500}, {{7400, 1500}, 700}, {{6300, 700}, 90},
+    {{4600, 120}, 80},    {{2700, -500}, 85},   {{1350, -640}, 250},  {{300, -470}, 95},   {{-900, -480}, 95},
+    {{-1900, -260}, 120}, {{-3400, -60}, 220}};
+constexpr Reach kEasternRiver[] = {{{84000, 16000}, 12}, {{98000, 3000}, 40},    {{112000, -3000}, 60},
+                                   {{121000, 2500}, 900}, {{128000, 4000}, 80},  {{150000, -2000}, 110},
+                                   {{176000, 3000}, 200}};
+constexpr Reach kSouthernRiver[] = {{{70000, -4000}, 10}, {{62000, -18000}, 30}, {{66000, -34000}, 60}, {{60000, -66000}, 140}};
+
+// --- Towns
+
+bool IsFree(const Landscape& land, Vec p, double room) {
+  for (int i = 0; i < 8; ++i) {
+    const Vec around = p + Vec{std::cos(i * kPi / 4), std::sin(i * kPi / 4)} * room;
+    if (!land.IsLand(around) || land.IsWater(around)) return false;
+  }
+  return land.IsLand(p) && !land.IsWater(p);
+}
+
+constexpr Vec kCapitalsNeighbours[] = {{10800, 4700}, {5200, -7400}, {1500, 8200}, {14800, -3600}};
+
+// Each new town takes, of some places, the one farthest from the others; near the capital people live closer together.
+void SettleTowns(Landscape& land, Chance& chance, double growth) {
+  land.towns = {{u"", {0, 0}, 1500 * growth, 84000, false}, {u"", {97000, -14500}, 1300 * growth, 61000, true}};
+  for (const Vec p : kCapitalsNeighbours) land.towns.push_back({u"", p, 0, 0, false});
+  const int count = static_cast<int>(70 * growth);
+  while (static_cast<int>(land.towns.size()) < count) {
+    Vec best;
+    double mostRoom = 0;
+    for (int i = 0; i < 24; ++i) {
+      const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit());
+      const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
+      double room = 1e9;
+      for (const Town& town : land.towns) room = std::min(room, Distance(town.centre, p));
+      room /= 1 + Length(p) / 60000;
+      if (room > mostRoom && IsFree(land, p, 900)) mostRoom = room, best = p;
+    }
+    if (mostRoom == 0) break;
+    land.towns.push_back({u"", best, 0, 0, false});
+  }
+  for (size_t i = 2; i < land.towns.size(); ++i) {
+    Town& town = land.towns[i];
+    town.population = static_cast<uint32_t>(chance.Between(0.8, 1.2) * 45000 / std::pow(i, 0.75));
+    town.radius = 1500 * growth * std::sqrt(town.population / 84000.0);
+    town.isCyrillic = town.centre.x + 9000 * Waves(7, town.centre.y / 20000) > 62000;
+  }
+  uint32_t number = 0;
+  for (Town& town : land.towns) town.name = TownName(chance, town.isCyrillic, number++);
+}
+
+// --- Great roads
+
+// Not quite straight, and never through water that is too wide for a bridge.
+bool DrawRoad(const Landscape& land, Chance& chance, Vec from, Vec to, Line& line) {
+  const double length = Distance(from, to);
+  const Vec side = LeftOf(Unit(to - from));
+  for (int attempt = 0; attempt < 4; ++attempt) {
+    const uint64_t seed = chance.Next();
+    const double bend = 0.05 * length * (1 + attempt);
+    Line through = {from};
+    const int pieces = std::max(2, static_cast<int>(length / 2500));
+    for (int i = 1; i < pieces; ++i) {
+      const double t = static_cast<double>(i) / pieces;
+      through.push_back(Mix(from, to, t) + side * (bend * std::sin(kPi * t) * Waves(seed, 0.5 + t * length / 9000)));
+    }
+    through.push_back(to);
+    line = Smooth(through, 40);
+    double wet = 0;
+    for (size_t i = 0; i < line.size() && wet <= 480; i += 4) {
+      wet = land.IsLand(line[i]) && !land.IsWater(line[i]) ? 0 : wet + 160;
+    }
+    if (wet <= 480) return true;
+  }
+  return false;
+}
+
+struct Link {
+  size_t from, to;
+  Line line;
+  uint32_t travellers = 0;
+};
+
+// Two towns have a road when no third one lies between them.
+std::vector<Link> ConnectTowns(const Landscape& land, Chance& chance) {
+  std::vector<Link> links;
+  for (size_t a = 0; a < land.towns.size(); ++a) {
+    for (size_t b = a + 1; b < land.towns.size(); ++b) {
+      const Vec from = land.towns[a].centre, to = land.towns[b].centre, middle = Mix(from, to, 0.5);
+      const double radius = Distance(from, to) / 2;
+      if (radius > 20000) continue;
+      const bool isCrowded = std::ranges::any_of(land.towns, [&](const Town& town) {
+        return town.centre != from && town.centre != to && Distance(town.centre, middle) < radius;
+      });
+      Link link = {a, b, {}};
+      if (!isCrowded && DrawRoad(land, chance, from, to, link.line)) links.push_back(std::move(link));
+    }
+  }
+  return links;
+}
+
+// Roads are as great as what travels on them: people of the greater towns visit one another.
+void CountTravellers(const Landscape& land, std::vector<Link>& links) {
+  const size_t cities = std::min<size_t>(land.towns.size(), 26);
+  for (size_t start = 0; start < cities; ++start) {
+    std::vector<double> way(land.towns.size(), 1e18);
+    std::vector<Link*> last(land.towns.size());
+    way[start] = 0;
+    for (bool changed = true; changed;) {
+      changed = false;
+      for (Link& link : links) {
+        const double length = Length(link.line);
+        for (const auto& [a, b] : {std::pair(link.from, link.to), {link.to, link.from}}) {
+          if (way[a] + length < way[b]) way[b] = way[a] + length, last[b] = &link, changed = true;
+        }
+      }
+    }
+    for (size_t end = 0; end < start; ++end) {
+      const uint32_t people = std::min(land.towns[start].population, land.towns[end].population);
+      for (size_t town = end; last[town];) {
+        last[town]->travellers += people;
+        town = last[town]->from == town ? last[town]->to : last[town]->from;
+      }
+    }
+  }
+}
+
+void BuildRoads(Landscape& land, Chance& chance) {
+  std::vector<Link> links = ConnectTowns(land, chance);
+  CountTravellers(land, links);
+  std::ranges::stable_sort(links, std::greater(), &Link::travellers);
+  uint16_t number = 11;
+  for (size_t i = 0; i < links.size(); ++i) {
+    const LineKind kind = i < links.size() / 7   ? LineKind::kTrunkRoad
+                          : i < links.size() / 2 ? LineKind::kMainRoad
+                                                 : LineKind::kSecondaryRoad;
+    land.lines.push_back({kind, number++, std::move(links[i].line)});
+  }
+}
+
+// --- What the capital has of its own
+
+constexpr Vec kMotorway[] = {{2500, 17500},    {4300, 14500},   {3900, 9000},    {3300, 3500},    {3350, 300},
+                             {3700, -2600},    {7400, -5200},   {17500, -8600},  {31000, -12500}, {46000, -9000},
+                             {64000, -12500},  {80000, -9800},  {96000, -11500}, {112000, -17000}, {131000, -16000}};
+constexpr Vec kRailway[] = {{97000, -15800}, {82000, -17000}, {60000, -14000}, {36000, -16000}, {21000, -10500},
+                            {14000, -4700},  {9000, -3600},   {5000, -2300},   {2700, -1500},   {1500, -1180},
+                            {200, -1120},    {-900, -1240},   {-1700, -1000},  {-2350, -560}};
+constexpr Vec kFerry[] = {{-2250, 620}, {-3000, 800}, {-4300, 1500}, {-5700, 2100}, {-6200, 2500}, {-6900, 2850}};
+constexpr Vec kNorthernCoastRoad[] = {{0, 0}, {-800, 260}, {-1500, 440}, {-2250, 620}, {-2420, 1500}, {-2300, 3300}, {-1900, 5200}, {-400, 6900}, {1500, 8200}};
+constexpr Vec kSouthernCoastRoad[] = {{0, 0}, {-420, -520}, {-1200, -950}, {-2050, -1150}, {-1900, -2200}, {-900, -3500}, {200, -5300}, {1700, -7600}, {5200, -7400}};
+constexpr Vec kRiverIsle[] = {{1010, -590}, {1150, -650}, {1350, -690}, {1540, -670}, {1690, -610}, {1560, -585}, {1370, -590}, {1190, -560}};
+constexpr Vec kBridges[][2] = {{{-850, -330}, {-860, -590}}, {{60, -320}, {80, -640}}, {{1250, -420}, {1300, -860}}};
+
+// Streets along both banks, as far as the town goes.
+void BuildEmbankments(Landscape& land) {
+  const Town& capital = land.towns[0];
+  for (const auto& [bank, away] : {std::pair(&land.rivers[0].left, 1), {&land.rivers[0].right, -1}}) {
+    Line street;
+    for (const Vec p : Beside(*bank, 20 * away)) {
+      if (Distance(p, capital.centre) < capital.radius * 1.1) street.push_back(p);
+    }
+    land.lines.push_back({LineKind::kStreet, 0, street});
+  }
+}
+
+}  // namespace
+
+Landscape MakeLandscape(double growth) {
+  Chance chance(1);
+  Landscape land;
+  land.coast = MakeCoast();
+  land.isles = {MakeBlob(20, {-7000, 2900}, 900, 1.5, 1.2), SmoothRing(kRiverIsle, 15)};
+  land.rivers = {MakeRiver(30, u"Lirna", kCapitalsRiver), MakeRiver(40, u"Быстрица", kEasternRiver),
+                 MakeRiver(50, u"Jasna", kSouthernRiver)};
+  for (int i = 0; i < 170; ++i) {
+    const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
+    const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
+    const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
+    if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
+    land.woods.push_back({u"", MakeBlob(chance.Next(), p, radius, chance.Between(1, 2.2), chance.Between(0, kPi))});
+  }
+  SettleTowns(land, chance, growth);
+  BuildRoads(land, chance);
+  land.lines.push_back({LineKind::kMotorway, 1, Smooth(kMotorway, 40)});
+  land.lines.push_back({LineKind::kRailway, 0, Smooth(kRailway, 40)});
+  land.lines.push_back({LineKind::kFerry, 0, Smooth(kFerry, 40)});
+  land.lines.push_back({LineKind::kMainRoad, 2, Smooth(kNorthernCoastRoad, 40)});
+  land.lines.push_back({LineKind::kMainRoad, 3, Smooth(kSouthernCoastRoad, 40)});
+  for (const auto& bridge : kBridges) land.lines.push_back({LineKind::kSecondaryRoad, 0, {bridge[0], bridge[1]}});
+  BuildEmbankments(land);
+  return land;
+}
+
+bool Landscape::IsLand(Vec p) const {
+  return IsInside(coast, p) || std::ranges::any_of(isles, [&](const Line& isle) { return IsInside(isle, p); });
+}
+
+bool Landscape::IsWater(Vec p) const {
+  if (std::ranges::any_of(isles, [&](const Line& isle) { return IsInside(isle, p); })) return false;
+  return std::ranges::any_of(rivers, [&](const River& river) {
+    for (size_t i = 1; i < river.middle.size(); ++i) {
+      const Vec reach[] = {river.left[i - 1], river.right[i - 1], river.right[i], river.left[i]};
+      if (std::fabs(reach[0].x - p.x) < 2000 && IsInside(reach, p)) return true;
+    }
+    return false;
+  });
+}
+
+bool Landscape::IsWood(Vec p) const {
+  return std::ranges::any_of(woods, [&](const Wood& wood) { return IsInside(wood.outline, p); });
+}
+
+}  // namespace demo

@@ -1,0 +1,49 @@
+// The country as one sees it from afar: an island with its rivers, woods, towns, and the great roads between them. What
+// lies close up, streets and houses, is made from it one region at a time (Region.h).
+//
+// The capital stands at the origin, on the western coast, where the river reaches the sea.
+#pragma once
+
+#include <string>
+
+#include "country/Partition.h"
+
+namespace demo {
+
+struct Town {
+  std::u16string name;
+  Vec centre;
+  double radius = 0;  // of the built-up ground
+  uint32_t population = 0;
+  bool isCyrillic = false;  // the language of its people
+};
+
+struct River {
+  std::u16string name;
+  Line middle = {};
+  Line left = {};  // its banks, looking downstream
+  Line right = {};
+};
+
+struct Wood {
+  std::u16string name;
+  Line outline;
+};
+
+struct Landscape {
+  Line coast;               // counter-clockwise, as all outlines
+  std::vector<Line> isles;  // in the sea and in rivers
+  std::vector<River> rivers;
+  std::vector<Wood> woods;
+  std::vector<Town> towns;         // the greatest first, so the capital
+  std::vector<DrawnLine> lines;    // great roads, the middle of the motorway, the railway
+
+  bool IsLand(Vec p) const;
+  bool IsWater(Vec p) const;  // fresh
+  bool IsWood(Vec p) const;
+};
+
+// Towns lie the denser, and are the greater, the more there is to be in the country: 1 is the usual.
+Landscape MakeLandscape(double growth);
+
+}  // namespace demo

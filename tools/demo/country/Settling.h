@@ -1,0 +1,29 @@
+// How people have taken hold of a region: the ground plan that its roads, blocks and fields follow.
+#pragma once
+
+#include "country/Landscape.h"
+
+namespace demo {
+
+enum class LandUse : uint8_t {
+  kSea,
+  kWater,
+  kHomes,
+  kOldTown,
+  kIndustry,
+  kSquare,
+  kPark,
+  kWood,
+  kField,
+  kMeadow,
+};
+
+struct Settlement {
+  Partition land;
+  std::vector<LandUse> uses;  // of each face
+  std::vector<Town> villages;
+};
+
+Settlement Settle(const Landscape& landscape, const Box& region, uint64_t seed, double growth);
+
+}  // namespace demo
