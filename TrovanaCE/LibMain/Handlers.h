@@ -14,10 +14,5 @@ public:
   void OnModal(ModalClient& dialog, SystemMessage& message) override;
 
 private:
-  void OnKeyDown(int key);
-  bool OnScreenSize(const SystemMessage& message);
-  // What is the same on every screen.
-  void OnAnyScreen(const SystemMessage& message);
-
   platform::Window& window_;
 };

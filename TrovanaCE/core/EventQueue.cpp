@@ -71,8 +71,15 @@ bool IsStale(SystemMessageId id) {
 
 int ClassOf(SystemMessageId id) { return static_cast<int>(id) >> 8 & 0xF; }
 
-// Bits 0 to n.
-constexpr uint32_t UpTo(int n) { return (2u << n) - 1; }
+// These change only under the lock, which makes the cheap way safe.
+template <class Bits>
+void SetBits(std::atomic<Bits>& value, Bits bits) {
+  value.store(value.load(std::memory_order_relaxed) | bits, std::memory_order_relaxed);
+}
+template <class Bits>
+void ClearBits(std::atomic<Bits>& value, Bits bits) {
+  value.store(value.load(std::memory_order_relaxed) & ~bits, std::memory_order_relaxed);
+}
 
 }  // namespace
 
@@ -119,19 +126,15 @@ EventQueue::Waiting EventQueue::Ring::Pop() {
 
 EventQueue::EventQueue() : merged_(std::size(kKinds)) {}
 
-// These two with the lock held, so that nobody else writes.
+// With the lock held.
 uint32_t EventQueue::NextPlace() {
   const uint32_t place = places_.load(std::memory_order_relaxed);
   places_.store(place + 1, std::memory_order_relaxed);
   return place;
 }
-void EventQueue::AddNews(uint32_t bits) {
-  news_.store(news_.load(std::memory_order_relaxed) | bits, std::memory_order_relaxed);
-}
 
 void EventQueue::Post(SystemMessage&& message) {
   const Kind* kind = FindKind(message.id);
-  const int ownClass = ClassOf(message.id);
   message.tick = platform::TickCount();
   std::unique_lock lock(mutex_);
   for (EventFilter* filter : filters_) {
@@ -141,24 +144,23 @@ void EventQueue::Post(SystemMessage&& message) {
     const size_t row = kind - kKinds;
     if (!(mergedRows_ >> row & 1)) merged_[row].place = NextPlace();
     merged_[row].message = std::move(message);
-    mergedRows_ |= uint64_t{1} << row;
-    AddNews(1u << ownClass);
+    SetBits(mergedRows_, uint64_t{1} << row);
     return;
   }
+  SetBits(arrivedClasses_, 1u << ClassOf(message.id));
   arrived_.push_back({std::move(message), NextPlace()});
-  AddNews(2u << ownClass);  // those that wait in its own class are older
   const bool isFirst = arrived_.size() == 1;
   lock.unlock();
   if (isFirst) posted_.notify_one();
 }
 
 // With the lock held.
-void EventQueue::Collect() {
+void EventQueue::FetchArrived() {
   collected_.swap(arrived_);
-  news_.store(0, std::memory_order_relaxed);
-  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
-    AddNews(1u << ClassOf(kKinds[std::countr_zero(rows)].id));
-  }
+  arrivedClasses_ = 0;
+}
+
+void EventQueue::Sort() {
   for (Waiting& event : collected_) {
     const int ownClass = ClassOf(event.message.id);
     classes_[ownClass].Push(std::move(event));
@@ -167,25 +169,34 @@ void EventQueue::Collect() {
   collected_.clear();
 }
 
-SystemMessage EventQueue::PopFrom(int ownClass) {
-  SystemMessage message = classes_[ownClass].Pop().message;
-  if (classes_[ownClass].Size() == 0) filledClasses_ &= ~(1u << ownClass);
-  return message;
-}
-
 bool EventQueue::Take(SystemMessage& next) {
   offered_ = places_;
-  int lowest = std::countr_zero(filledClasses_);
-  if (filledClasses_ && !(news_ & UpTo(lowest))) {
-    next = PopFrom(lowest);
-    return true;
+  // Arrivals of the class whose turn it is are younger than what waits in it.
+  const uint32_t lowerClasses = (filledClasses_ & -filledClasses_) - 1;
+  if (arrivedClasses_ & lowerClasses) {
+    std::unique_lock lock(mutex_);
+    FetchArrived();
+    offered_ = places_;
+    lock.unlock();
+    Sort();
   }
+  // Asked last: whatever was posted before a merged event is seen with it.
+  if (mergedRows_ && TakeMerged(next)) return true;
+  if (!filledClasses_) return false;
 
+  const int lowest = std::countr_zero(filledClasses_);
+  next = classes_[lowest].Pop().message;
+  if (classes_[lowest].Size() == 0) filledClasses_ &= ~(1u << lowest);
+  return true;
+}
+
+// False when another event comes before all merged ones.
+bool EventQueue::TakeMerged(SystemMessage& next) {
   std::lock_guard lock(mutex_);
+  FetchArrived();
   offered_ = places_;
-  Collect();
-  lowest = std::countr_zero(filledClasses_);
-  const Waiting* first = filledClasses_ ? &classes_[lowest].Front() : nullptr;
+  Sort();
+  const Waiting* first = filledClasses_ ? &classes_[std::countr_zero(filledClasses_)].Front() : nullptr;
   int row = -1;
   for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
     const Waiting& event = merged_[std::countr_zero(rows)];
@@ -193,13 +204,10 @@ bool EventQueue::Take(SystemMessage& next) {
     first = &event;
     row = std::countr_zero(rows);
   }
-  if (row >= 0) {
-    next = std::move(merged_[row].message);
-    mergedRows_ &= ~(uint64_t{1} << row);
-  } else if (first) {
-    next = PopFrom(lowest);
-  }
-  return first;
+  if (row < 0) return false;
+  next = std::move(merged_[row].message);
+  ClearBits(mergedRows_, uint64_t{1} << row);
+  return true;
 }
 
 void EventQueue::DropStale() {
@@ -207,10 +215,8 @@ void EventQueue::DropStale() {
     return static_cast<int32_t>(event.place - offered_) < 0 && IsStale(event.message.id);
   };
   std::lock_guard lock(mutex_);
-  Collect();
-  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
-    if (stale(merged_[std::countr_zero(rows)])) mergedRows_ &= ~(rows & -rows);
-  }
+  FetchArrived();
+  Sort();
   filledClasses_ = 0;
   for (Ring& events : classes_) {
     for (size_t left = events.Size(); left > 0; --left) {
@@ -218,6 +224,9 @@ void EventQueue::DropStale() {
       if (!stale(event)) events.Push(std::move(event));
     }
     if (events.Size() > 0) filledClasses_ |= 1u << (&events - classes_);
+  }
+  for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
+    if (stale(merged_[std::countr_zero(rows)])) ClearBits(mergedRows_, rows & -rows);
   }
 }
 

@@ -144,21 +144,21 @@ private:
   };
 
   uint32_t NextPlace();
-  void AddNews(uint32_t bits);
-  void Collect();
-  SystemMessage PopFrom(int ownClass);
+  void FetchArrived();
+  void Sort();
+  bool TakeMerged(SystemMessage& next);
 
   std::mutex mutex_;  // guards what follows
   std::condition_variable posted_;
   std::vector<EventFilter*> filters_;
   std::vector<Waiting> arrived_;  // what the core thread hasn't collected yet
   std::vector<Waiting> merged_;   // the event of each coalesced kind, by its row in the table of kinds
-  uint64_t mergedRows_ = 0;       // those that wait
 
-  // Written under the lock, read by the core thread without it: most events can be taken while others post.
-  // Bit n: something here may have to be taken before an event of class n.
-  std::atomic<uint32_t> news_ = 0;
-  std::atomic<uint32_t> places_ = 0;  // numbers the events
+  // Written under the lock. The core thread also reads them without it, so that it can take most events while others
+  // post.
+  std::atomic<uint64_t> mergedRows_ = 0;      // the coalesced kinds that wait
+  std::atomic<uint32_t> arrivedClasses_ = 0;  // what is in arrived_, a bit for each class
+  std::atomic<uint32_t> places_ = 0;          // numbers the events
 
   // The core thread's.
   Ring classes_[16];

@@ -21,12 +21,10 @@ constexpr unsigned kCoverageDroppedBits = 3;  // 8 units are 7 cm
 
 uint64_t StampOf(const FileRecord& file) { return std::bit_cast<uint64_t>(file.time); }
 
-void LogDamaged(std::u16string_view path) { LogPrintf("Map '%s' corrupted, not loaded.", WcsToMb(path).c_str()); }
-
 // False, with a line in the log, when the file is no chart.
 bool OpenChartFile(ChartDescriptor& chart, std::u16string_view path) {
   if (chart.Open(path)) return true;
-  LogDamaged(path);
+  LogDamagedChart(path);
   return false;
 }
 
@@ -87,6 +85,8 @@ std::vector<uint8_t> ReadCoverage(ChartDescriptor& chart) {
 
 }  // namespace
 
+void LogDamagedChart(std::u16string_view path) { LogPrintf("Map '%s' corrupted, not loaded.", WcsToMb(path).c_str()); }
+
 void AtlasBuilder::AddFolders() {
   for (const std::u16string& folder : folders_) {
     for (const FileRecord& file : ListFiles(folder, kChartFiles)) {
@@ -110,13 +110,14 @@ bool AtlasBuilder::AddFile(std::u16string_view path) {
   chart.record.coverage = ReadCoverage(descriptor);
   if (chart.record.coverage.empty()) {
     chart.record.Set(ChartRecord::kDamaged, true);
-    LogDamaged(path);
+    LogDamagedChart(path);
   }
   ReadCountry(descriptor.Header(), chart);
-  if (known != charts_.end())
+  if (known != charts_.end()) {
     *known = std::move(chart);
-  else
+  } else {
     charts_.push_back(std::move(chart));
+  }
   return true;
 }
 
@@ -126,10 +127,11 @@ void AtlasBuilder::AddRecord(const ChartRecord& record) {
   chart.record.descriptor = nullptr;
   if (!record.IsUsable()) return;
   ChartDescriptor descriptor;
-  if (OpenChartFile(descriptor, record.path))
+  if (OpenChartFile(descriptor, record.path)) {
     ReadCountry(descriptor.Header(), chart);
-  else
+  } else {
     chart.record.Set(ChartRecord::kDamaged, true);
+  }
 }
 
 void AtlasBuilder::ReadCountry(const ChartHeader& header, Chart& chart) {

@@ -47,3 +47,5 @@ private:
 
 // Whether the folders hold the charts of the table and no others, all as they were.
 bool AreFoldersCurrent(std::span<const std::u16string> folders, const ChartTable& charts);
+
+void LogDamagedChart(std::u16string_view path);

@@ -41,7 +41,7 @@ bool ChartDescriptor::Load(std::u16string_view path) {
   if (HasExtension(path, u".trmap")) {
     source_ = std::make_unique<RangeFileSource>();
     binary_ = source_->Open(path) && header_.Read(*source_);
-    uses_.resize(header_.Sheets().size());
+    loaded_.resize(header_.Sheets().size());
     return binary_;
   }
   if (!HasExtension(path, u".dcm")) return false;
@@ -81,23 +81,22 @@ bool ChartDescriptor::ExtractSheetToFile(std::string_view name, std::u16string_v
 }
 
 std::shared_ptr<const SheetDecoder> ChartDescriptor::OpenSheetDecoder(ChartText name) {
-  const auto known = std::ranges::find(decoders_, name, &NamedDecoder::name);
-  if (known != decoders_.end()) return known->decoder;
-  SourceMember member;
-  const auto decoder = FindSheet(header_.GetText(name), member) ? LoadSheet(member) : nullptr;
-  decoders_.push_back({name, decoder});
+  const auto known = std::ranges::find(named_, name, &NamedDecoder::name);
+  if (known != named_.end()) return known->decoder;
+  const ChartSheetRecord* sheet = header_.FindSheet(header_.GetText(name));
+  const auto decoder = sheet ? LoadSheet(header_.IndexOf(*sheet)) : nullptr;
+  named_.push_back({name, decoder});
   return decoder;
 }
 
 std::shared_ptr<const SheetDecoder> ChartDescriptor::LoadSheet(uint32_t sheet) const {
-  const auto sheets = header_.Sheets();
-  return sheet < sheets.size() ? LoadSheet(MemberOf(sheets[sheet])) : nullptr;
-}
-
-std::shared_ptr<const SheetDecoder> ChartDescriptor::LoadSheet(const SourceMember& member) const {
-  if (header_.GetValue(ChartNumber::kSheetFormat) != kSheetFormatA) return nullptr;
+  if (sheet >= loaded_.size() || header_.GetValue(ChartNumber::kSheetFormat) != kSheetFormatA) return nullptr;
+  std::shared_ptr<const SheetDecoder> known = loaded_[sheet].lock();
+  if (known) return known;
   const auto decoder = std::make_shared<SheetDecoderA>();
-  return decoder->Open(*source_, member) ? decoder : nullptr;
+  if (!decoder->Open(*source_, MemberOf(header_.Sheets()[sheet]))) return nullptr;
+  loaded_[sheet] = decoder;
+  return decoder;
 }
 
 std::unique_ptr<jStream> ChartDescriptor::OpenObjectStream(std::u16string_view folder, ChartText key, bool seekable,

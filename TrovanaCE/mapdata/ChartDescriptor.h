@@ -1,7 +1,6 @@
 // An open chart: its header, and the members of its file.
 //
-// Sheets that are opened by name are kept, so that all who ask for one share its data; the renderer's sheets are kept by
-// the sheet cache. Streams end before the chart does, sheets needn't. Core thread only.
+// Streams end before the chart does, sheets needn't. Core thread only.
 #pragma once
 
 #include <memory>
@@ -16,7 +15,7 @@ class ChartDescriptor {
 public:
   // A chart to be shown: "*.trmap".
   bool Open(std::u16string_view path);
-  // Also one with a text header, "*.dcm", of which only the header is used.
+  // Also one with a text header, "*.dcm", to ask what the chart is.
   bool Load(std::u16string_view path);
   // Closes the file; the header stays.
   void CloseSource();
@@ -28,10 +27,10 @@ public:
   bool ReadSheet(std::string_view name, std::vector<uint8_t>& bytes) const;
   bool ExtractSheetToFile(std::string_view name, std::u16string_view path) const;
 
-  // Null when there is none, or it is damaged.
+  // The data of a sheet are in memory once, as long as anybody holds them. Null when there is no such sheet, or it is
+  // damaged. Sheets that the header names are held by the chart too, so that they are quickly there again.
   std::shared_ptr<const SheetDecoder> OpenSheetDecoder(ChartText name);
-  void CloseSheetDecoders() { decoders_.clear(); }
-  // A decoder that the chart doesn't keep.
+  void CloseSheetDecoders() { named_.clear(); }
   std::shared_ptr<const SheetDecoder> LoadSheet(uint32_t sheet) const;
 
   // An object set, or part of the road graph. A copy may lie in the folder under the member's name, and stands in for a
@@ -39,13 +38,6 @@ public:
   std::unique_ptr<jStream> OpenObjectStream(std::u16string_view folder, ChartText name, bool seekable,
                                             bool compareWithCopy) const;
 
-  // How many views show the sheet at the moment, and its place in the sheet cache, -1 for none.
-  struct SheetUse {
-    uint32_t users = 0;
-    int32_t cacheSlot = -1;
-  };
-  // Null when there is no such sheet.
-  SheetUse* UseOf(uint32_t sheet) { return sheet < uses_.size() ? &uses_[sheet] : nullptr; }
   bool IsRoadSheet(uint32_t sheet) const { return header_.GetValue(ChartNumber::kRoadSheet) == sheet; }
 
 private:
@@ -55,11 +47,10 @@ private:
   };
 
   SourceMember MemberOf(const ChartSheetRecord& sheet) const;
-  std::shared_ptr<const SheetDecoder> LoadSheet(const SourceMember& member) const;
 
   ChartHeader header_;
   bool binary_ = false;
   std::unique_ptr<ChartSource> source_;
-  std::vector<NamedDecoder> decoders_;
-  std::vector<SheetUse> uses_;
+  std::vector<NamedDecoder> named_;
+  mutable std::vector<std::weak_ptr<const SheetDecoder>> loaded_;  // by sheet
 };

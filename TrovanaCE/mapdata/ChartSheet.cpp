@@ -35,12 +35,6 @@ bool ChartSheet::SetView(const MapRect& rect, uint32_t level) {
   return true;
 }
 
-bool ChartSheet::NextVisible(ChartCursor& cursor) {
-  if (!decoder_ || !decoder_->NextVisible(scan_, cursor.object_)) return false;
-  cursor.Start(*this);
-  return true;
-}
-
 bool ChartSheet::CursorAt(uint32_t object, ChartCursor& cursor) {
   if (!decoder_ || !decoder_->GetObject(object, cursor.object_)) return false;
   cursor.Start(*this);
@@ -49,12 +43,6 @@ bool ChartSheet::CursorAt(uint32_t object, ChartCursor& cursor) {
 
 bool ChartSheet::ReadGeometry(uint32_t geometry, SheetElement& element) {
   return decoder_ && decoder_->ReadGeometry(geometry, element, &buffers_);
-}
-
-void ChartCursor::Start(ChartSheet& sheet) {
-  sheet_ = &sheet;
-  part_ = object_.part;
-  next_ = 0;
 }
 
 bool ChartCursor::ReadAttributes() {
@@ -70,11 +58,4 @@ const SheetAttribute* ChartCursor::FindAttribute(uint16_t code) const {
 bool ChartCursor::SelectPart(uint32_t part) {
   next_ = 0;
   return sheet_->decoder_->GetPart(object_, part, part_);
-}
-
-bool ChartCursor::Next(SheetElement& element, bool withPoints) {
-  while (next_ < part_.count) {
-    if (sheet_->decoder_->ReadElement(part_, next_++, element, withPoints ? &sheet_->buffers_ : nullptr)) return true;
-  }
-  return false;
 }

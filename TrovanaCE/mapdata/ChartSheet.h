@@ -96,3 +96,20 @@ private:
   uint16_t class_ = 0;
   std::span<const SheetAttribute> attributes_;
 };
+
+inline void ChartCursor::Start(ChartSheet& sheet) {
+  sheet_ = &sheet;
+  part_ = object_.part;
+  next_ = 0;
+}
+inline bool ChartSheet::NextVisible(ChartCursor& cursor) {
+  if (!decoder_ || !decoder_->NextVisible(scan_, cursor.object_)) return false;
+  cursor.Start(*this);
+  return true;
+}
+inline bool ChartCursor::Next(SheetElement& element, bool withPoints) {
+  while (next_ < part_.count) {
+    if (sheet_->decoder_->ReadElement(part_, next_++, element, withPoints ? &sheet_->buffers_ : nullptr)) return true;
+  }
+  return false;
+}

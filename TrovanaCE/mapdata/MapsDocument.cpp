@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
 #include "View/style/TrResCatalog.h"
 #include "core/CoreContext.h"
@@ -14,7 +12,7 @@
 
 namespace {
 
-constexpr size_t kSheetMemory = 64'000'000;  // the road sheet of a large region alone can take a quarter of it
+constexpr size_t kSheetMemory = 64'000'000;  // a large region has road sheets of many megabytes
 constexpr int kViewsKept = 100;
 
 bool IsSameMap(const ChartRecord& chart, const ChartHeader& header) {
@@ -78,9 +76,9 @@ bool MapsDocument::WriteAtlas() const { return ::WriteAtlas(AtlasPath(), *this);
 void MapsDocument::ReplaceCharts(std::vector<ChartRecord>&& charts) {
   FlushCaches();
   selected_.clear();
-  const bool hadCharts = GetChartCount() != 0;
+  const std::vector<ChartRecord> old = std::move(charts_);  // files close when the listeners have let go of them
   SetCharts({});
-  if (hadCharts) Notify(&MapsDocumentListener::OnAtlasCleared);
+  if (!old.empty()) Notify(&MapsDocumentListener::OnAtlasCleared);
   SetCharts(std::move(charts));
 }
 
@@ -113,10 +111,7 @@ void MapsDocument::SetChartEnabled(int chart, bool enabled) {
 
 void MapsDocument::AddListener(MapsDocumentListener* listener) {
   const auto free = std::find(listeners_.begin(), listeners_.end(), nullptr);
-  if (free != listeners_.end())
-    *free = listener;
-  else
-    listeners_.push_back(listener);
+  *(free != listeners_.end() ? free : listeners_.insert(free, nullptr)) = listener;
 }
 
 void MapsDocument::RemoveListener(MapsDocumentListener* listener) {
@@ -144,7 +139,7 @@ bool MapsDocument::EnsureChartOpen(int chart) {
   auto descriptor = std::make_shared<ChartDescriptor>();
   if (!descriptor->Open(record->path)) {
     record->Set(ChartRecord::kDamaged, true);
-    LogPrintf("Map '%s' corrupted, not loaded.", WcsToMb(record->path).c_str());
+    LogDamagedChart(record->path);
     return false;
   }
   if (!IsSameMap(*record, descriptor->Header())) {
@@ -163,9 +158,9 @@ std::shared_ptr<ChartDescriptor> MapsDocument::GetDescriptor(int chart) const {
 }
 
 void MapsDocument::CloseChart(int chart) {
-  if (!charts_[chart].descriptor) return;
+  const std::shared_ptr<ChartDescriptor> descriptor = std::move(charts_[chart].descriptor);
+  if (!descriptor) return;
   FlushCaches(chart);
-  charts_[chart].descriptor = nullptr;
   Notify(&MapsDocumentListener::OnChartClosed, chart);
 }
 

@@ -67,7 +67,8 @@ public:
   std::shared_ptr<ChartDescriptor> GetDescriptor(int chart) const;
   void CloseAllCharts();
 
-  // These two rebuild the table at once. The file may lie anywhere; -1 when the chart can't be added and opened.
+  // These two rebuild the table at once. A chart from outside the folders stays until the next rescan; -1 when it can't be
+  // added and opened.
   int AddChart(std::u16string_view path);
   void SetChartEnabled(int chart, bool enabled);
 

@@ -125,6 +125,17 @@ struct SheetDecoderA::Object {
   }
 };
 
+// Where a geometry's points are found.
+struct SheetDecoderA::Geometry {
+  uint32_t start = 0;  // in the points table
+  uint32_t end = 0;
+  uint32_t count = 2;
+  const uint8_t* steps = nullptr;  // to the points between the ends
+  const uint8_t* rect = nullptr;   // null: it isn't stored
+  bool hasShortRect = false;
+  const uint8_t* heights = nullptr;
+};
+
 bool SheetDecoderA::Open(ChartSource& source, const SourceMember& member) {
   const auto stream = source.OpenStream(member);
   if (!stream) return false;
@@ -172,14 +183,14 @@ bool SheetDecoderA::Open(ChartSource& source, const SourceMember& member) {
 
   alphabet_.fill(u'\uFFFD');
   std::memcpy(alphabet_.data(), alphabet.data, std::min<size_t>(alphabet.count, kTextEnd) * sizeof(char16_t));
-  scratch_.resize(std::min(info_.maxPoints, kMaxPoints));
   BoundObjects();
   return true;
 }
 
+uint32_t SheetDecoderA::MaxPoints() const { return std::min(info_.maxPoints, kMaxPoints); }
+
 void SheetDecoderA::Prepare(SheetBuffers& buffers) const {
-  const size_t points = std::min(info_.maxPoints, kMaxPoints);
-  buffers.points.resize(std::max(buffers.points.size(), points));
+  buffers.points.resize(std::max<size_t>(buffers.points.size(), MaxPoints()));
   buffers.heights.resize(buffers.points.size());
   buffers.attributes.resize(255);
   buffers.text.resize(std::min(info_.textUnits, kMaxTextUnits) + 16);
@@ -212,7 +223,7 @@ MapRect SheetDecoderA::RectAt(const uint8_t* place, bool isShort) const {
   return {a.x, a.y, b.x, b.y};
 }
 
-bool SheetDecoderA::ReadPoint(uint32_t index, uint32_t& x, uint32_t& y) const {
+bool SheetDecoderA::FindPoint(uint32_t index, uint32_t& x, uint32_t& y) const {
   if (index >= points_.count) return false;
   if (info_.shortPoints) {
     const uint32_t point = Load<uint32_t>(points_.data + size_t{index} * sizeof(SheetPoint16));
@@ -234,7 +245,7 @@ bool SheetDecoderA::GetObject(uint32_t index, SheetObject& object) const {
   object.partCount = 1;
   if (record.Kind() == SheetObjectRecord::kPoint) {
     uint32_t x, y;
-    if (!ReadPoint(record.place, x, y)) return false;
+    if (!FindPoint(record.place, x, y)) return false;
     const PlanePoint point = ToPlane(x, y);
     object.kind = SheetObjectKind::kPoint;
     object.part = {{point.x, point.y, point.x, point.y}};
@@ -255,7 +266,8 @@ bool SheetDecoderA::GetObject(uint32_t index, SheetObject& object) const {
   part.rect = kNoBounds;
   SheetElement element;
   for (uint32_t i = 0; i < part.count; ++i) {
-    if (ReadElement(part, i, element, nullptr)) Extend(part.rect, element.rect);
+    if (ReadGeometry(SheetPart::Geometry(Entry(parts_, part.first + i)), element, nullptr))
+      Extend(part.rect, element.rect);
   }
   return part.rect.left <= part.rect.right;
 }
@@ -271,78 +283,94 @@ bool SheetDecoderA::ReadElement(const SheetPartRange& part, uint32_t i, SheetEle
   if (i >= part.count || part.first + i >= parts_.count) return false;
   const uint32_t entry = Entry(parts_, part.first + i);
   element.flags = SheetPart::Flags(entry);
-  return ReadGeometry(SheetPart::Geometry(entry), element, buffers);
+  // Most objects are made of one element, which then has their rectangle.
+  return Read(SheetPart::Geometry(entry), element, buffers, part.count == 1 ? &part.rect : nullptr);
 }
 
 bool SheetDecoderA::ReadGeometry(uint32_t geometry, SheetElement& element, SheetBuffers* buffers) const {
-  if (geometry >= geometries_.count) return false;
-  const uint64_t record = Load<uint64_t>(geometries_.data + size_t{geometry} * sizeof(SheetGeometryRecord));
-  const uint32_t flags = record & kLow24;
-  uint32_t start = record & SheetGeometryRecord::kIndexMask;
-  uint32_t end = record >> 24 & kLow24;
-  element.geometry = geometry;
+  element.flags = 0;
+  return Read(geometry, element, buffers, nullptr);
+}
 
-  const uint8_t* heights = nullptr;
-  if (flags & SheetGeometryRecord::kHasHeights) {
-    if (start + 2 > geometryAttributes_.count) return false;
-    heights = geometryAttributes_.data + size_t{start} * sizeof(Uint16);
-    start = Load<uint32_t>(heights) & kLow24;
-    heights += 4;
+bool SheetDecoderA::Read(uint32_t number, SheetElement& element, SheetBuffers* buffers, const MapRect* rect) const {
+  Geometry geometry;
+  if (!FindGeometry(number, geometry)) return false;
+  element.geometry = number;
+  element.points = {};
+  element.heights = {};
+  if (rect) {
+    element.rect = *rect;
+  } else if (geometry.rect) {
+    element.rect = RectAt(geometry.rect, geometry.hasShortRect);
   }
+  const bool needsRect = !rect && !geometry.rect;
+  if (!buffers && !needsRect) return true;
 
-  const uint8_t* steps = nullptr;
-  uint32_t count = 2;
-  bool hasRect = false;
-  if (flags & SheetGeometryRecord::kHasStream) {
-    if (end >= streams_.count) return false;
-    steps = streams_.data + end;
-    if (flags & SheetGeometryRecord::kHasRect) {
-      const bool isShort = flags & SheetGeometryRecord::kShortRect;
-      element.rect = RectAt(steps, isShort);
-      steps += isShort ? 8 : 12;
-      hasRect = true;
-    }
-    const uint64_t head = Load<uint64_t>(steps);
-    end = head & kLow24;
-    const uint32_t isLong = head >> 24 & 1;
-    count += (head >> 24 & (isLong ? 0xFFFF : 0xFF)) >> 1;
-    steps += 4 + isLong;
-    // A stream that starts near the end of the block may not even have that much.
-    if (steps > streams_.data + streams_.count) return false;
-  }
-  if (!buffers && hasRect) return true;
-
+  if (!buffers && scratch_.empty()) scratch_.resize(MaxPoints());
   const std::span<PlanePoint> room = buffers ? buffers->points : scratch_;
-  uint32_t x, y, endX, endY;
-  if (count > room.size() || !ReadPoint(start, x, y) || !ReadPoint(end, endX, endY)) return false;
-  const std::span<PlanePoint> points = room.first(count);
-  points.front() = ToPlane(x, y);
-  points.back() = ToPlane(endX, endY);
-  if (!ReadSteps(steps, x, y, points.subspan(1, count - 2))) return false;
-  if (!hasRect) element.rect = BoundsOf(points);
+  if (geometry.count > room.size()) return false;
+  const std::span<PlanePoint> points = room.first(geometry.count);
+  if (!ReadPoints(geometry, points)) return false;
+  if (needsRect) element.rect = BoundsOf(points);
   if (!buffers) return true;
 
   element.points = points;
-  element.heights = {};
-  if (heights) {
-    const uint8_t* tableEnd = geometryAttributes_.data + size_t{geometryAttributes_.count} * sizeof(Uint16);
-    if (count * sizeof(int16_t) > static_cast<size_t>(tableEnd - heights)) return false;
-    std::memcpy(buffers->heights.data(), heights, count * sizeof(int16_t));
-    element.heights = std::span(buffers->heights).first(count);
-  }
-  return true;
+  return !geometry.heights || ReadHeights(geometry, element, *buffers);
 }
 
-// A step that ends behind the streams is only noticed afterwards: by then one word was loaded too much.
-bool SheetDecoderA::ReadSteps(const uint8_t* step, uint32_t x, uint32_t y, std::span<PlanePoint> points) const {
+bool SheetDecoderA::FindGeometry(uint32_t number, Geometry& geometry) const {
+  if (number >= geometries_.count) return false;
+  const uint64_t record = Load<uint64_t>(geometries_.data + size_t{number} * sizeof(SheetGeometryRecord));
+  geometry.start = record & SheetGeometryRecord::kIndexMask;
+  geometry.end = record >> 24 & kLow24;
+  if (record & SheetGeometryRecord::kHasHeights) {
+    if (geometry.start + 2 > geometryAttributes_.count) return false;
+    const uint8_t* const attributes = geometryAttributes_.data + size_t{geometry.start} * sizeof(Uint16);
+    geometry.start = Load<uint32_t>(attributes) & kLow24;
+    geometry.heights = attributes + 4;
+  }
+  if (!(record & SheetGeometryRecord::kHasStream)) return true;
+
+  if (geometry.end >= streams_.count) return false;
+  const uint8_t* next = streams_.data + geometry.end;
+  if (record & SheetGeometryRecord::kHasRect) {
+    geometry.rect = next;
+    geometry.hasShortRect = (record & SheetGeometryRecord::kShortRect) != 0;
+    next += geometry.hasShortRect ? 8 : 12;
+  }
+  const uint64_t head = Load<uint64_t>(next);
+  const uint32_t isLong = head >> 24 & 1;
+  geometry.end = head & kLow24;
+  geometry.count += (head >> 24 & (isLong ? 0xFFFF : 0xFF)) >> 1;
+  geometry.steps = next + 4 + isLong;
+  return geometry.steps <= streams_.data + streams_.count;
+}
+
+// A step that ends behind the streams is noticed afterwards: by then one word was loaded too much.
+bool SheetDecoderA::ReadPoints(const Geometry& geometry, std::span<PlanePoint> points) const {
+  uint32_t x, y, endX, endY;
+  if (!FindPoint(geometry.start, x, y) || !FindPoint(geometry.end, endX, endY)) return false;
+  points.front() = ToPlane(x, y);
+  points.back() = ToPlane(endX, endY);
+
+  const uint8_t* step = geometry.steps;
   const uint8_t* const end = streams_.data + streams_.count;
   const uint32_t originX = info_.originX, originY = info_.originY, shift = info_.shift;
-  for (PlanePoint& point : points) {
+  for (PlanePoint& point : points.subspan(1, points.size() - 2)) {
     x = NextStep(step, x);
     y = NextStep(step, y);
     if (step > end) return false;
     point = {static_cast<int32_t>((x + originX) << shift), static_cast<int32_t>((y + originY) << shift)};
   }
+  return true;
+}
+
+bool SheetDecoderA::ReadHeights(const Geometry& geometry, SheetElement& element, SheetBuffers& buffers) const {
+  const uint8_t* const end = geometryAttributes_.data + size_t{geometryAttributes_.count} * sizeof(Uint16);
+  const size_t size = geometry.count * sizeof(int16_t);
+  if (size > static_cast<size_t>(end - geometry.heights)) return false;
+  std::memcpy(buffers.heights.data(), geometry.heights, size);
+  element.heights = std::span(buffers.heights).first(geometry.count);
   return true;
 }
 

@@ -31,13 +31,20 @@ private:
     uint32_t count = 0;
   };
   struct Object;
+  struct Geometry;
 
   static uint32_t Entry(const Table& list, uint32_t i);  // of Uint24s
-  Object ObjectAt(uint32_t index) const;
   PlanePoint ToPlane(uint32_t x, uint32_t y) const;
   MapRect RectAt(const uint8_t* place, bool isShort) const;
-  bool ReadPoint(uint32_t index, uint32_t& x, uint32_t& y) const;
-  bool ReadSteps(const uint8_t* step, uint32_t x, uint32_t y, std::span<PlanePoint> points) const;
+  uint32_t MaxPoints() const;
+
+  Object ObjectAt(uint32_t index) const;
+  bool FindGeometry(uint32_t number, Geometry& geometry) const;
+  bool FindPoint(uint32_t index, uint32_t& x, uint32_t& y) const;
+  // The rectangle, if it is known.
+  bool Read(uint32_t number, SheetElement& element, SheetBuffers* buffers, const MapRect* rect) const;
+  bool ReadPoints(const Geometry& geometry, std::span<PlanePoint> points) const;
+  bool ReadHeights(const Geometry& geometry, SheetElement& element, SheetBuffers& buffers) const;
   bool ReadText(uint32_t offset, SheetAttribute& attribute, std::span<char16_t>& room) const;
 
   // Scans follow the sheet's own order of the objects, if it has one.

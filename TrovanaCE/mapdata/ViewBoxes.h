@@ -26,12 +26,14 @@ public:
 
   // Edges don't count.
   bool Touch(const MapRect& rect) const {
-    return std::any_of(begin(), end(), [&rect](const MapRect& box) {
-      return rect.left < box.right && rect.right > box.left && rect.top < box.bottom && rect.bottom > box.top;
-    });
+    return Overlap(rect, boxes_[0]) || (count_ == 2 && Overlap(rect, boxes_[1]));
   }
 
 private:
+  static bool Overlap(const MapRect& a, const MapRect& b) {
+    return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
+  }
+
   std::array<MapRect, 2> boxes_;
   size_t count_ = 1;
 };

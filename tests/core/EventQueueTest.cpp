@@ -139,6 +139,27 @@ TEST(EventQueue, NothingIsLostOrReorderedBetweenThreads) {
   for (std::thread& poster : posters) poster.join();
 }
 
+TEST(EventQueue, AMoveNeverComesBeforeItsPress) {
+  constexpr int kPresses = 30000;
+  platform::TestClock clock(0, 0);
+  EventQueue queue;
+  std::thread poster([&] {
+    for (int i = 1; i <= kPresses; ++i) {
+      for (SystemMessageId id : {kMouseDown, kMouseMove}) {
+        queue.Post({.id = id, .p = {i}});
+        clock.Advance(1);
+      }
+    }
+  });
+  int pressed = 0;
+  for (SystemMessage message; pressed < kPresses;) {
+    if (!queue.Take(message)) continue;
+    if (message.id == kMouseDown) pressed = message.P(1);
+    ASSERT_LE(message.P(1), pressed);
+  }
+  poster.join();
+}
+
 TEST(EventQueue, APressWakesTheIdleCore) {
   EventQueue queue;
   const int64_t start = platform::UtcMicros();

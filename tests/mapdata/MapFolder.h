@@ -110,7 +110,6 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
   Bytes file = writer.Build(1);
   ChartFileHeader header;
   std::memcpy(&header, file.data(), sizeof header);
-  auto* records = reinterpret_cast<ChartSheetRecord*>(file.data() + header.sheets.offset);
   std::vector<ChartGroup> groups;
   for (uint16_t i = 0; i < sketch.sheets.size(); ++i) {
     const SheetSketch& sheet = sketch.sheets[i];
@@ -121,7 +120,8 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
     group.rect = sheet.box.value_or(sketch.box).Rect();
     group.firstSheet = i;
     group.sheetCount = 1;
-    std::memcpy(&records[i].rect, &group.rect, sizeof group.rect);
+    const size_t record = header.sheets.offset + i * sizeof(ChartSheetRecord);
+    std::memcpy(file.data() + record + offsetof(ChartSheetRecord, rect), &group.rect, sizeof group.rect);
   }
   ChartLayer layer;
   layer.rect = rect;

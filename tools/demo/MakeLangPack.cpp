@@ -17,5 +17,8 @@ std::string ReadDrawing(std::string_view name) {
 bool WriteLangPack() {
   Pack pack;
   AddObjectIcons(pack);
+  AddScreenImages(pack);
+  AddManeuverImages(pack);
+  AddTextures(pack);
   return WriteZip(ProgramPath(u"LangPack.rsr"), pack);
 }

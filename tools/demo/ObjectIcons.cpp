@@ -20,7 +20,7 @@ constexpr struct {
                {"TRLMAN", 0x2F6DBA}, {"RADAR_", 0x2B3A4A}, {"DPOI__", 0xDB6A1E}, {"NOTES_", 0x3C7D8C},
                {"OFFERS", 0x8C4FA8}};
 
-// Friends who are out of reach, who drive, who stand, and who are near.
+// Friends by what was last heard of them; nothing lately gives the first.
 constexpr uint32_t kFriends[] = {0x8A939C, 0x3B9A5A, 0x2F6DBA, 0xD0941A};
 
 uint32_t PlateColor(const ObjectCategory& category, const ObjectClass& c) {
@@ -35,9 +35,9 @@ std::string Drawing(const ObjectCategory& category, const ObjectClass& c) {
   if (!std::strcmp(category.acronym, "MONOBJ")) return ReadDrawing(c.code < 10 ? "objects/man" : "objects/woman");
   if (!std::strcmp(category.acronym, "LIMITS")) {
     const std::string number = std::to_string(std::atoi(c.acronym + 3));
-    std::string sign = ReadDrawing("objects/SPD");
-    sign.replace(sign.find("00<"), 2, number);
-    if (number.size() > 2) sign.replace(sign.find("\"10\""), 4, "\"7.6\"");
+    const std::string digits = number.size() > 2 ? "000" : "00";  // the number that the drawing shows
+    std::string sign = ReadDrawing("objects/SPD" + digits);
+    sign.replace(sign.find(digits + "<"), digits.size(), number);
     return sign;
   }
   return ReadDrawing(std::string("objects/") + (std::strcmp(c.acronym, "DPOI_1") ? c.acronym : "RADAR1"));

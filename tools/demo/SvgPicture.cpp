@@ -91,11 +91,11 @@ std::string SvgPicture::MaskBmp() const {
   return Rows(8, [](std::string& out, int, int, const Channels& c) { out += static_cast<char>(c.alpha); });
 }
 
-std::string SvgPicture::SurfaceBmp() const {
-  return Rows(16, [](std::string& out, int x, int y, const Channels& c) {
+std::string SvgPicture::SurfaceBmp(bool dither) const {
+  return Rows(16, [dither](std::string& out, int x, int y, const Channels& c) {
     // Which of the two nearest shades a pixel takes follows a pattern of 4 x 4 thresholds.
     constexpr int kPattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
-    const int threshold = kPattern[y & 3][x & 3] * 2 + 1;  // of 32
+    const int threshold = dither ? kPattern[y & 3][x & 3] * 2 + 1 : 16;  // of 32
     const auto shade = [threshold](int value, int top) { return (value * top * 32 / 255 + threshold) / 32; };
     const int red = std::min(shade(c.red, 31), 31), green = std::min(shade(c.green, 63), 63);
     const int blue = std::min(shade(c.blue, 31), 31);

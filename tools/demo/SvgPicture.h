@@ -17,8 +17,9 @@ public:
   // nothing are black.
   std::string ColorBmp() const;
   std::string MaskBmp() const;
-  // 16 bits a pixel, for what is copied to the screen as it is. Dithered, so that a sky shows no steps.
-  std::string SurfaceBmp() const;
+  // 16 bits a pixel, for what is copied to the screen as it is. Smooth runs of colours show no steps when they are
+  // dithered.
+  std::string SurfaceBmp(bool dither = false) const;
 
 private:
   struct Channels {

@@ -5,6 +5,7 @@
 #include <exception>
 #include <filesystem>
 
+#include "MakeCharts.h"
 #include "MakeFont.h"
 #include "MakeLangPack.h"
 #include "MakeResources.h"
@@ -20,6 +21,7 @@ constexpr struct {
     {"fonts", WriteFonts},
     {"map styles", WriteResources},
     {"language pack", WriteLangPack},
+    {"charts", WriteCharts},
 };
 
 }  // namespace

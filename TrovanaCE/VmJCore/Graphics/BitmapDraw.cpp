@@ -36,6 +36,24 @@ void ReadPixels(const jBitmap& bitmap, int y, int count, Column& column, uint16_
   }
 }
 
+// How much of each pixel shows, of 256.
+template <class Column>
+void ReadShares(const jBitmap& bitmap, int y, int count, Column column, int opacity, uint16_t* out) {
+  if (!bitmap.HasAlpha()) {
+    std::fill_n(out, count, static_cast<uint16_t>(255 * opacity >> 8));
+    return;
+  }
+  const uint8_t* alpha = bitmap.GetAlphaRow(y);
+  if (opacity == kOpaque) {
+    for (int i = 0; i < count; ++i) {
+      const uint8_t a = alpha[column()];
+      out[i] = static_cast<uint16_t>(a + (a == 255));
+    }
+  } else {
+    for (int i = 0; i < count; ++i) out[i] = static_cast<uint16_t>(alpha[column()] * opacity >> 8);
+  }
+}
+
 template <class Column>
 void PaintRow(uint16_t* surface, int count, const jBitmap& bitmap, int y, Column column, int opacity) {
   if (!bitmap.HasAlpha() && opacity == kOpaque) return ReadPixels(bitmap, y, count, column, surface);
@@ -43,11 +61,7 @@ void PaintRow(uint16_t* surface, int count, const jBitmap& bitmap, int y, Column
   uint16_t pixels[kChunk], shares[kChunk];
   for (int done = 0; done < count; done += kChunk) {
     const int n = std::min(kChunk, count - done);
-    Column alphaColumn = column;
-    for (int i = 0; i < n; ++i) {
-      const int alpha = bitmap.HasAlpha() ? bitmap.GetAlphaRow(y)[alphaColumn()] : 255;
-      shares[i] = static_cast<uint16_t>(opacity == kOpaque ? alpha + (alpha == 255) : alpha * opacity >> 8);
-    }
+    ReadShares(bitmap, y, n, column, opacity, shares);
     ReadPixels(bitmap, y, n, column, pixels);
     BlendPixels(surface + done, pixels, shares, n);
   }

@@ -58,27 +58,23 @@ bool jBitmap::LoadFromMemory(std::span<const uint8_t> bmp, std::u16string_view b
   BmpHeader header;
   if (bmp.size() < sizeof(header)) return false;
   std::memcpy(&header, bmp.data(), sizeof(header));
-  if (header.signature != kSignature || header.width <= 0 || header.height == 0 || header.height == INT32_MIN) {
-    return false;
-  }
+  if (header.signature != kSignature || header.height == INT32_MIN || header.pixelOffset > bmp.size()) return false;
   if (header.compression != kPlain && header.compression != kWithChannelMasks) return false;
 
-  // Some writers leave out the last row's padding. Nothing else may be missing, so that a small file takes no more
-  // memory than a large one has.
-  const uint64_t height = static_cast<uint64_t>(std::abs(header.height));
-  const uint64_t rowBits = static_cast<uint64_t>(header.width) * header.bits;
-  const uint64_t rowBytes = (rowBits + 31) / 32 * 4;
-  const uint64_t needed = rowBytes * (height - 1) + (rowBits + 7) / 8;
-  if (header.pixelOffset > bmp.size() || needed > bmp.size() - header.pixelOffset) return false;
-  const size_t held = std::min<uint64_t>(bmp.size() - header.pixelOffset, rowBytes * height);
   jBitmap bitmap;
-  if (!bitmap.SetFormat(header.width, std::abs(header.height), header.bits) || !bitmap.CreatePixels()) return false;
+  if (!bitmap.SetFormat(header.width, std::abs(header.height), header.bits)) return false;
+  // Some writers leave out the last row's padding. Nothing else may be missing, so that a small file never takes much
+  // memory.
+  const size_t held = std::min(bmp.size() - header.pixelOffset, bitmap.PixelBytes());
+  const uint64_t padding = bitmap.rowBytes_ - (static_cast<uint64_t>(header.width) * header.bits + 7) / 8;
+  if (held + padding < bitmap.PixelBytes() || !bitmap.CreatePixels()) return false;
 
   std::array<uint32_t, 3> masks;
   if (bitmap.bits_ == 16 && header.compression == kWithChannelMasks) {
     if (!ReadWords(bmp, sizeof(header), masks)) return false;
     bitmap.channels_ = {static_cast<uint16_t>(masks[2]), static_cast<uint16_t>(masks[1]),
                         static_cast<uint16_t>(masks[0])};
+    if (bitmap.channels_.blue == 0) bitmap.channels_ = kSurfaceChannels;  // files may leave them to the screen
   }
   const std::span<uint32_t> colors(bitmap.palette_.data(), PaletteSize(bitmap.bits_, header.colorsUsed));
   if (!ReadWords(bmp, kInfoStart + uint64_t{header.infoSize}, colors)) return false;

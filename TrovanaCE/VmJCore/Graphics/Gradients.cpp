@@ -19,7 +19,7 @@ int FittingRadius(const MapRect& rect, int radius) {
 
 // Two colours with their opacities, and the rows or columns between which they change.
 struct jGraphics::Paint {
-  uint16_t first;
+  uint16_t first;  // pixels
   uint16_t second;
   int firstOpacity = kOpaque;
   int secondOpacity = kOpaque;
@@ -34,7 +34,8 @@ struct jGraphics::Paint {
     return BlendPixel(second, first, static_cast<uint32_t>(std::min<int64_t>(Part(at, 256), 256)));
   }
   uint16_t OpacityAt(int at) const {
-    const int64_t opacity = length == 0 ? firstOpacity : firstOpacity + Part(at, secondOpacity - firstOpacity);
+    const int first = std::clamp(firstOpacity, 0, 0xFFFF), second = std::clamp(secondOpacity, 0, 0xFFFF);
+    const int64_t opacity = length == 0 ? first : first + Part(at, second - first);
     return static_cast<uint16_t>(std::clamp<int64_t>(opacity, 0, kOpaque));
   }
   bool IsOpaque() const { return firstOpacity >= kOpaque && secondOpacity >= kOpaque; }

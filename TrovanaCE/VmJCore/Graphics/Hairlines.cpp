@@ -9,8 +9,8 @@
 
 namespace {
 
-// A line seen along its longer axis: `along` grows from one end to the other, `across` moves by at most as much. The
-// clip is in pixels, the rest in the line's unit.
+// A line seen along its longer axis, on which it grows from begin to end, while it drifts by at most as much on the
+// other one. The clip is in pixels, the rest in the line's unit.
 struct Walk {
   Walk(const MapRect& clip, int stride, int64_t x0, int64_t y0, int64_t x1, int64_t y1) {
     if (std::abs(x1 - x0) < std::abs(y1 - y0)) {
@@ -76,12 +76,13 @@ void jGraphics::DrawHairlineAA(int x0, int y0, int x1, int y1, uint16_t pixel) {
     const int64_t place = start + walk.direction * drift;
     const int64_t across = place >> 4;
     const int part = static_cast<int>(place & 15);
-    uint16_t* out = pixels_.get() + at * walk.alongStride + across * walk.acrossStride;
-    const auto blend = [&](uint16_t* to, int weight) {
-      *to = BlendRgb565(*to, pixel, static_cast<uint32_t>(boost_ + weight * covered / 16) * 16);
+    const auto blend = [&](int64_t across, int weight) {
+      if (across < walk.acrossClip[0] || across >= walk.acrossClip[1]) return;
+      uint16_t& out = pixels_[at * walk.alongStride + across * walk.acrossStride];
+      out = BlendRgb565(out, pixel, static_cast<uint32_t>(boost_ + weight * covered / 16) * 16);
     };
-    if (across >= walk.acrossClip[0] && across < walk.acrossClip[1]) blend(out, part);
-    if (across > walk.acrossClip[0] && across <= walk.acrossClip[1]) blend(out - walk.acrossStride, 16 - part);
+    blend(across, part);
+    blend(across - 1, 16 - part);
   };
 
   const int64_t first = std::max(walk.begin >> 4, walk.alongClip[0]);

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::string_view kCommonFolder = "Textures/";
-constexpr double kNightMask = 0.3;
+constexpr double kNightMask = 0.63;  // dim enough for the eyes, and signs can still be read
 
 constexpr struct {
   double scaleBelow;

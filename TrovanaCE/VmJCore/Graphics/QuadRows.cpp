@@ -40,7 +40,8 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
   Descent left{quad, top, clockwise ? 3 : 1}, right{quad, top, clockwise ? 1 : 3};
   for (int edges = 4; edges > 0;) {
     if (steps_ == 3 || left.Height() < 0 || right.Height() < 0) {
-      steps_ = 0;  // a side turns back up: no shape of a line
+      steps_ = 0;  // a side turns back up, or there are no sides: no shape of a line
+      levelTop_ = levelBottom_ = {};
       return;
     }
     Step& step = step_[steps_++];
@@ -52,7 +53,7 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
         // The shaded rows lie as the shaded columns of an upright line do: the first outside, the last inside.
         const auto [from, end] = std::minmax(quad[side.at].x, quad[side.Next()].x);
         const bool above = quad[side.at].y == y_;
-        (above ? levelTop_ : levelBottom_) = {quad[side.at].y - 1, from, end};
+        (above ? levelTop_ : levelBottom_) = {int64_t{quad[side.at].y} - 1, from, end};
         if (!above && steps_ > 1) --step_[steps_ - 2].rows;
       }
       side.at = side.Next();

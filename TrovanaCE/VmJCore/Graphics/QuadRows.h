@@ -20,7 +20,7 @@ public:
   };
   // A smooth side that is exactly level shades a row of its own, which ForEach leaves out.
   struct Level {
-    int y;
+    int64_t y;
     int from;
     int end;
   };

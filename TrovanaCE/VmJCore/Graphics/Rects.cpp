@@ -45,7 +45,7 @@ void jGraphics::DrawRectAlpha(const MapRect& rect, uint32_t color, int opacity) 
   if (right != left) BlendArea({right, top, right, bottom}, pixel, share);
   // The columns have the corners already, and no pixel is blended twice.
   const int inset = share < 256 ? 1 : 0;
-  const int first = std::max(left, -1) + inset, last = std::min(right, width_) - inset;
+  const int first = std::clamp(left, -1, width_) + inset, last = std::clamp(right, -1, width_) - inset;
   BlendArea({first, top, last, top}, pixel, share);
   if (bottom != top) BlendArea({first, bottom, last, bottom}, pixel, share);
 }

@@ -48,14 +48,16 @@ bool jBitmap::GrabFromContext(const jGraphics& g, int x, int y, int width, int h
   if (x >= g.GetWidth() || y >= g.GetHeight() || int64_t{x} + width < 0 || int64_t{y} + height < 0) return false;
   x = std::max(x, 0);
   y = std::max(y, 0);
-  if (!SetFormat(std::min(width, g.GetWidth() - x), std::min(height, g.GetHeight() - y), 16) || !CreatePixels()) {
-    return false;
+  width = std::min(width, g.GetWidth() - x);
+  height = std::min(height, g.GetHeight() - y);
+  jBitmap grabbed;
+  if (!grabbed.SetFormat(width, height, 16) || !grabbed.CreatePixels()) return false;
+  grabbed.channels_ = kSurfaceChannels;
+  for (int row = 0; row < height; ++row) {
+    std::memcpy(grabbed.pixels_.Data() + size_t{grabbed.rowBytes_} * static_cast<size_t>(row), g.GetRow(y + row) + x,
+                static_cast<size_t>(width) * 2);
   }
-  channels_ = kSurfaceChannels;
-  for (int row = 0; row < height_; ++row) {
-    std::memcpy(pixels_.Data() + size_t{rowBytes_} * static_cast<size_t>(row), g.GetRow(y + row) + x,
-                static_cast<size_t>(width_) * 2);
-  }
+  *this = std::move(grabbed);
   return true;
 }
 

@@ -38,7 +38,8 @@ jGraphics::jGraphics(const jFontSet* fonts, int width, int height, Pixels pixels
       coverage_(width) {}
 
 void jGraphics::SetClip(const MapRect& clip) {
-  clip_ = {std::max(clip.left, 0), std::max(clip.top, 0), std::min(clip.right, width_), std::min(clip.bottom, height_)};
+  clip_ = {std::max(clip.left, 0), std::max(clip.top, 0), std::clamp(clip.right, 0, width_),
+           std::clamp(clip.bottom, 0, height_)};
 }
 
 void jGraphics::Clear(uint32_t color) { FillSpan(GetRow(0), width_ * height_, ColorToPixel(color)); }
@@ -51,10 +52,11 @@ void jGraphics::CopySurface(const jGraphics& source) {
 
 bool jGraphics::Blit(const jGraphics& source, const MapRect& from, int x, int y, const uint32_t* transparentColor) {
   const int left = std::max(from.left, 0), top = std::max(from.top, 0);
-  const int columns = std::min(from.right, source.width_) - left;
-  int rows = std::min(from.bottom, source.height_) - top;
-  if (columns <= 0 || rows <= 0 || x < 0 || x > width_ - columns) return false;
-  rows = static_cast<int>(std::min<int64_t>(rows, int64_t{height_} - y));
+  const int right = std::min(from.right, source.width_), bottom = std::min(from.bottom, source.height_);
+  if (right <= left || bottom <= top) return false;
+  const int columns = right - left;
+  if (x < 0 || x > width_ - columns) return false;
+  const int rows = static_cast<int>(std::min<int64_t>(bottom - top, int64_t{height_} - y));
   const uint16_t transparent = transparentColor ? ColorToPixel(*transparentColor) : 0;
   for (int row = std::max(0, -std::max(y, -rows)); row < rows; ++row) {
     const uint16_t* in = source.GetRow(top + row) + left;

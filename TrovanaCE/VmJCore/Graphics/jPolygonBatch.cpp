@@ -143,7 +143,7 @@ void jPolygonBatch::DrawLevelEdge(jGraphics& graphics, const QuadRows::Level* ed
   const MapRect& clip = graphics.GetClip();
   if (!edge || edge->y < clip.top || edge->y >= clip.bottom) return;
   const int from = std::max(edge->from, clip.left), end = std::min(edge->end, clip.right);
-  if (from < end) FillSpan(graphics.GetRow(edge->y) + from, end - from, ramp_[0]);
+  if (from < end) FillSpan(graphics.GetRow(static_cast<int>(edge->y)) + from, end - from, ramp_[0]);
 }
 
 void jPolygonBatch::Flush(jGraphics& graphics) {

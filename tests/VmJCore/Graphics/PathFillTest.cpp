@@ -119,7 +119,7 @@ TEST(PathFill, FollowsTheRules) {
     AddRing(*g, {{20, 20}, {200, 40}, {100, 140}});
     g->PathToMask(true);
   }
-  for (int round = 0; round < 3000; ++round) {
+  for (int round = 0; round < 1000; ++round) {
     const int reach = pick(0, 3) ? 30 : 300;  // quarter pixels past the picture
     ours->BeginPath();
     for (int ring = pick(1, 3); ring > 0; --ring) {

@@ -10,6 +10,7 @@ namespace {
 constexpr size_t kTries = 6;
 constexpr double kSteepest = 0.55;  // cosine of the angle between a border and the straight way inwards
 
+constexpr double kExitRoom = 340;
 constexpr double kAtBarrier = 0.9;    // what it costs to reach one
 constexpr double kGoingOn = -0.35;    // to go on where a road comes in from the other side
 constexpr double kOverBarrier = -2.0;  // and the same where it would end otherwise
@@ -105,6 +106,9 @@ Line Divider::Draw(const Place& from, const Place& to, const Style& style, const
 bool Divider::IsClear(const Line& line, double room) const {
   const Vec from = line.front(), to = line.back();
   const Box box = BoxOf(line).Grown(room);
+  for (const Vec exit : exits_) {
+    if (box.Grown(kExitRoom).Contains(exit) && DistanceTo(line, exit) < kExitRoom) return false;
+  }
   for (size_t i = 0, last = outline_.size() - 1; i < outline_.size(); last = i++) {
     const Vec a = outline_[last], b = outline_[i];
     if (!box.Touches(BoxOf(std::array{a, b}))) continue;

@@ -22,6 +22,9 @@ public:
 
   Divider(Partition& land, Chance& chance) : land_(land), chance_(chance) {}
 
+  // Where the motorway has an exit no road may come near.
+  void KeepClear(Vec exit) { exits_.push_back(exit); }
+
   // The new face, or kNone when there is no good place for a border. With a place given the border leads through it.
   uint32_t Divide(uint32_t face, const Style& style, const Vec* through = nullptr);
 
@@ -49,6 +52,7 @@ private:
 
   Partition& land_;
   Chance& chance_;
+  std::vector<Vec> exits_;
 
   // Of the face at hand.
   std::vector<uint32_t> sides_;

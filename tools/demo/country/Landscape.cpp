@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "country/Chance.h"
 #include "country/Names.h"
 
 namespace demo {
@@ -128,10 +129,10 @@ void SettleTowns(Landscape& land, Chance& chance, double growth) {
     Town& town = land.towns[i];
     town.population = static_cast<uint32_t>(chance.Between(0.8, 1.2) * 45000 / std::pow(i, 0.75));
     town.radius = 1500 * growth * std::sqrt(town.population / 84000.0);
-    town.isCyrillic = town.centre.x + 9000 * Waves(7, town.centre.y / 20000) > 62000;
+    town.isCyrillic = land.IsCyrillic(town.centre);
   }
-  uint32_t number = 0;
-  for (Town& town : land.towns) town.name = TownName(chance, town.isCyrillic, number++);
+  uint32_t numbers[2] = {};
+  for (Town& town : land.towns) town.name = TownName(town.isCyrillic, numbers[town.isCyrillic]++);
 }
 
 // --- Great roads
@@ -256,8 +257,11 @@ Landscape MakeLandscape(double growth) {
   Landscape land;
   land.coast = MakeCoast();
   land.isles = {MakeBlob(20, {-7000, 2900}, 900, 1.5, 1.2), SmoothRing(kRiverIsle, 15)};
-  land.rivers = {MakeRiver(30, u"Lirna", kCapitalsRiver), MakeRiver(40, u"Быстрица", kEasternRiver),
-                 MakeRiver(50, u"Jasna", kSouthernRiver)};
+  land.rivers = {MakeRiver(30, u"Lirna", kCapitalsRiver), MakeRiver(40, u"Bistra", kEasternRiver),
+                 MakeRiver(50, u"Ясная", kSouthernRiver)};
+  land.farLands = {{u"Mala Nera", MakeBlob(80, {-190000, 120000}, 26000, 1.6, 0.5)},
+                   {u"Тихий остров", MakeBlob(81, {330000, -190000}, 45000, 1.4, 2.2)},
+                   {u"Galebov greben", MakeBlob(82, {120000, 260000}, 18000, 2.1, 0.1)}};
   for (int i = 0; i < 170; ++i) {
     const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
     const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
@@ -267,7 +271,7 @@ Landscape MakeLandscape(double growth) {
   }
   SettleTowns(land, chance, growth);
   BuildRoads(land, chance);
-  land.lines.push_back({LineKind::kMotorway, 1, Smooth(kMotorway, 40)});
+  land.lines.push_back({LineKind::kMotorway, kMotorwayRoute, Smooth(kMotorway, 40)});
   land.lines.push_back({LineKind::kRailway, 0, Smooth(kRailway, 40)});
   land.lines.push_back({LineKind::kFerry, 0, Smooth(kFerry, 40)});
   land.lines.push_back({LineKind::kMainRoad, 2, Smooth(kNorthernCoastRoad, 40)});
@@ -291,6 +295,8 @@ bool Landscape::IsWater(Vec p) const {
     return false;
   });
 }
+
+bool Landscape::IsCyrillic(Vec p) { return p.y + 3500 * Waves(7, p.x / 20000) < -3000; }
 
 bool Landscape::IsWood(Vec p) const {
   return std::ranges::any_of(woods, [&](const Wood& wood) { return IsInside(wood.outline, p); });

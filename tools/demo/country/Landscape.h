@@ -30,9 +30,18 @@ struct Wood {
   Line outline;
 };
 
+constexpr uint16_t kMotorwayRoute = 1;
+constexpr uint16_t kRingRoute = 10;
+
+struct FarLand {
+  std::u16string name;
+  Line outline;
+};
+
 struct Landscape {
   Line coast;               // counter-clockwise, as all outlines
   std::vector<Line> isles;  // in the sea and in rivers
+  std::vector<FarLand> farLands;  // beyond the horizon
   std::vector<River> rivers;
   std::vector<Wood> woods;
   std::vector<Town> towns;         // the greatest first, so the capital
@@ -41,6 +50,7 @@ struct Landscape {
   bool IsLand(Vec p) const;
   bool IsWater(Vec p) const;  // fresh
   bool IsWood(Vec p) const;
+  static bool IsCyrillic(Vec p);  // the south
 };
 
 // Towns lie the denser, and are the greater, the more there is to be in the country: 1 is the usual.

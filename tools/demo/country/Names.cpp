@@ -1,7 +1,152 @@
 #include "country/Names.h"
 
+#include <array>
+#include <span>
+
+#include "country/Chance.h"
+
 namespace demo {
 
-std::u16string TownName(Chance&, bool isCyrillic, uint32_t) { return isCyrillic ? u"Заречное" : u"Kamengrad"; }
+namespace {
+
+using Words = std::span<const char16_t* const>;
+
+constexpr const char16_t* kTowns[] = {
+    u"Kamengrad",     u"Lipovac",      u"Staribrod",  u"Jablanovo", u"Vinograd",   u"Bijela Luka", u"Orahovo",   u"Crnopolje",
+    u"Višnjevac",     u"Zelenjak",    u"Novi Most",  u"Vrbovac",   u"Kruškovo",   u"Jezerane",    u"Brestovo",  u"Donja Lipa",
+    u"Žitnjak",       u"Ribarić",      u"Borovo Selo", u"Šumarice", u"Kestenovac", u"Solinac",     u"Mlinište",  u"Trešnjevo",
+    u"Gornja Lipa",   u"Dubravice",    u"Pčelarica",  u"Hrastovac", u"Maslinik",   u"Topolje",     u"Čempresi",  u"Vodenica",
+    u"Javorje",       u"Smrekovo",     u"Ružičnjak",  u"Svetionik", u"Medvjeđak",  u"Klisura",     u"Sunčani Dol", u"Školjić"};
+constexpr const char16_t* kCyrillicTowns[] = {
+    u"Заречное",  u"Белогорье",  u"Ольховка",    u"Сосновый Мыс", u"Каменка",     u"Липки",       u"Озёрное",   u"Новый Мост",
+    u"Берёзовка", u"Старая Гавань", u"Вишнёвое", u"Ключи",        u"Рябиновка",   u"Светлое",     u"Подгорье",  u"Мельники",
+    u"Ясенево",   u"Чайкино",    u"Медвежье",    u"Кленовая Роща", u"Красный Яр", u"Журавли",     u"Тополёк",   u"Песчаное",
+    u"Ветряки",   u"Дубрава",    u"Еловое",      u"Большие Луга", u"Малые Луга",  u"Родники",     u"Утёс",      u"Маячное"};
+constexpr const char16_t* kStreets[] = {
+    u"Lipova ulica",      u"Ribarska ulica",   u"Vrtna ulica",      u"Školska ulica",   u"Pekarska ulica",   u"Mlinska ulica",
+    u"Jabukova ulica",    u"Zvonarska ulica",  u"Kovačka ulica",    u"Sunčana ulica",   u"Kestenova ulica",  u"Bačvarska ulica",
+    u"Ulica tri zvijezde", u"Lončarska ulica", u"Vinogradska ulica", u"Staklarska ulica", u"Ružina ulica",    u"Knjižarska ulica",
+    u"Tkalačka ulica",    u"Javorova ulica",   u"Ulica 1. maja",    u"Zidarska ulica",  u"Lavandin put",     u"Brijestova ulica",
+    u"Medarska ulica",    u"Ulica starih jarbola", u"Slastičarska ulica", u"Orahova ulica", u"Češljarska ulica", u"Solarska ulica",
+    u"Stube svjetionika", u"Maslinova ulica",  u"Užarska ulica",    u"Trešnjin put",    u"Urarska ulica",    u"Brezova ulica",
+    u"Šetalište galebova", u"Ulica kamenorezaca", u"Hrastova ulica", u"Galebov prolaz", u"Lađarska ulica",   u"Poljska ulica",
+    u"Bukova ulica",      u"Ulica sjevernog vjetra", u"Krojačka ulica", u"Jelova ulica", u"Jezerska ulica",  u"Ulica četiri bunara",
+    u"Drvarska ulica",    u"Kapetanska ulica", u"Smokvina ulica",   u"Ulica duge",      u"Đurđicina ulica",  u"Vrbova ulica",
+    u"Livadska ulica",    u"Izvorska ulica",   u"Ulica malog vrta", u"Svilarska ulica", u"Jasenova ulica",   u"Borova ulica"};
+constexpr const char16_t* kCyrillicStreets[] = {
+    u"Садовая улица",    u"Школьная улица",  u"Озёрная улица",     u"улица Кузнецов",   u"Липовая аллея",     u"Мельничная улица",
+    u"Вишнёвая улица",   u"Рыбацкая улица",  u"улица Пекарей",     u"Солнечная улица",  u"Берёзовая улица",   u"Полевая улица",
+    u"улица 1 Мая",      u"Гончарная улица", u"Ключевая улица",    u"Кленовая улица",   u"улица Звездочётов", u"Яблоневая улица",
+    u"Каретный переулок", u"Луговая улица",  u"Сиреневая улица",   u"Лодочная улица",   u"улица Ткачей",      u"Сосновая улица",
+    u"Тихий переулок",   u"Парковая улица",  u"улица Семи Ветров", u"Ореховая улица",   u"Часовой переулок",  u"Речная улица",
+    u"Колокольная улица", u"Зелёная улица",  u"Медовая улица",     u"улица Старых Мачт", u"Заводская улица",  u"Рябиновая улица",
+    u"Каштановая улица", u"Ясная улица",     u"улица Стекольщиков", u"Пионовая улица",  u"Дубовая улица",     u"Подгорная улица"};
+constexpr const char16_t* kMainStreets[] = {
+    u"Glavna ulica",     u"Lučka avenija", u"Avenija slobode", u"Kolodvorska avenija", u"Zapadna avenija", u"Jezerska cesta",
+    u"Sveučilišna avenija", u"Istočna avenija", u"Cesta svjetionika", u"Južna avenija",    u"Brodska cesta",   u"Kamena cesta"};
+constexpr const char16_t* kCyrillicMainStreets[] = {
+    u"Главная улица",   u"проспект Мира",      u"Портовый проспект", u"Вокзальная улица", u"Северный проспект",
+    u"Озёрное шоссе",   u"Университетский проспект", u"Южное шоссе", u"Каменная дорога",  u"Восточный проспект"};
+constexpr const char16_t* kWoods[] = {u"Velika šuma", u"Medvjeđa šuma", u"Tiha šuma",   u"Crni vrh", u"Vilina šuma", u"Jelenji gaj",
+                                      u"Sovin gaj",   u"Vučji lug",     u"Kraljev lug", u"Borik",     u"Divlji lug",  u"Lisičja šuma"};
+constexpr const char16_t* kCyrillicWoods[] = {u"Тёмный лес",  u"Журавлиный бор", u"Старый бор",  u"Лисий лес", u"Берёзовая роща",
+                                              u"Волчий лог",  u"Дальний лес",    u"Совиная роща", u"Ельник",   u"Царский лес"};
+
+// Names run out in large countries: then they begin anew with a number.
+std::u16string Pick(Words words, uint32_t number) {
+  std::u16string name = words[number % words.size()];
+  const size_t round = number / words.size();
+  if (round > 0) {
+    name += u' ';
+    for (const char digit : std::to_string(round + 1)) name += static_cast<char16_t>(digit);
+  }
+  return name;
+}
+
+struct PlaceWords {
+  std::string_view acronym;
+  std::array<const char16_t*, 6> latin;
+  std::array<const char16_t*, 6> cyrillic;
+};
+constexpr PlaceWords kPlaces[] = {
+    {"RESTAU",
+     {u"Kod starog ribara", u"Zlatna haringa", u"Konoba Lanterna", u"Tri jarbola", u"Bijeli galeb", u"Vinska kuća"},
+     {u"Старый рыбак", u"Золотая селёдка", u"Три мачты", u"Белая чайка", u"Печка", u"Добрый повар"}},
+    {"CAFE__",
+     {u"Café Čempres", u"Kavana Jutro", u"Café Šalica", u"Mala pauza", u"Café Žar", u"Pod satom"},
+     {u"Кофейня «Утро»", u"Чашка", u"Под часами", u"Корица", u"Перерыв", u"Кофе и кот"}},
+    {"PUB___",
+     {u"Pijani kit", u"Bačva", u"Crno sidro", u"Kod kapetana", u"Stara pumpa", u"Hmelj"},
+     {u"Пьяный кит", u"Бочка", u"Чёрный якорь", u"У капитана", u"Хмель", u"Старый насос"}},
+    {"BAKERY",
+     {u"Pekara Klas", u"Topli kruh", u"Pekara Žito", u"Zlatna korica", u"Pekara Čvorak", u"Mlin i peć"},
+     {u"Колос", u"Тёплый хлеб", u"Булочная № 1", u"Золотая корка", u"Сдоба", u"Мельница"}},
+    {"FUEL__", {u"Lirna gorivo", u"Otok Petrol", u"Kap", u"Lirna gorivo", u"Kap", u"Otok Petrol"},
+     {u"Капля", u"Остров Ойл", u"Капля", u"Остров Ойл", u"Капля", u"Остров Ойл"}},
+    {"HOTEL_",
+     {u"Hotel Luka", u"Grand hotel Lirna", u"Hotel Vidikovac", u"Pansion Ruža", u"Hotel Svjetionik", u"Stari grad"},
+     {u"Гостиница «Гавань»", u"Гранд-отель", u"Маяк", u"Пансион «Роза»", u"Старый город", u"Панорама"}},
+    {"MARKET", {u"Košarica", u"Tržnica 24", u"Otočni market", u"Košarica", u"Dućan kod Ane", u"Otočni market"},
+     {u"Корзинка", u"Рынок 24", u"Островок", u"Корзинка", u"Лавка у Анны", u"Островок"}},
+    {"SHOP__", {u"Knjižara Slovo", u"Cvjećara Lila", u"Alat i boje", u"Cipelar", u"Kod urara", u"(Stara) Staklarna"},
+     {u"Книги", u"Цветы", u"Инструменты", u"Обувь", u"Часовщик", u"(Старый) Стекольщик"}},
+    {"BANK__", {u"Otočna banka", u"Štedionica Lirna", u"Otočna banka", u"Banka Sidro", u"Štedionica Lirna", u"Banka Sidro"},
+     {u"Островной банк", u"Сберкасса", u"Островной банк", u"Банк «Якорь»", u"Сберкасса", u"Банк «Якорь»"}},
+    {"PHARMA", {u"Ljekarna Melem", u"Ljekarna Kadulja", u"Ljekarna Lipa", u"Stara ljekarna", u"Ljekarna Ruža", u"Ljekarna Ćuk"},
+     {u"Аптека «Липа»", u"Шалфей", u"Старая аптека", u"Аптека № 7", u"Роза", u"Здравие"}},
+    {"MUSEUM", {u"Muzej pomorstva", u"Gradski muzej", u"Muzej stakla", u"Kuća satova", u"Muzej vjetra", u"Galerija Luka"},
+     {u"Музей моря", u"Городской музей", u"Музей стекла", u"Дом часов", u"Музей ветра", u"Галерея"}},
+    {"CHURCH", {u"Sveti Nikola", u"Crkva na brijegu", u"Gospa od mora", u"Stara kapela", u"Sveti Luka", u"Sveta Ana"},
+     {u"Никольский храм", u"Храм на горе", u"Морская часовня", u"Старая часовня", u"Храм Луки", u"Аннинский храм"}},
+    {"THEATR", {u"Gradsko kazalište", u"Malo kazalište", u"Kino Otok", u"Opera", u"Kazalište lutaka", u"Ljetna pozornica"},
+     {u"Городской театр", u"Малый театр", u"Кино «Остров»", u"Опера", u"Театр кукол", u"Летняя сцена"}},
+};
+struct KindWords {
+  std::string_view acronym;
+  const char16_t* latin;
+  const char16_t* cyrillic;
+};
+// These are called after their street.
+constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},       {"SCHOOL", u"Škola", u"Школа"},
+                                {"POST__", u"Pošta", u"Почта"},           {"POLICE", u"Policija", u"Полиция"},
+                                {"HOSPIT", u"Bolnica", u"Больница"},      {"GARAGE", u"Autoservis", u"Автосервис"},
+                                {"CHARGE", u"Punionica", u"Зарядка"},     {"BUSSTN", u"Autobusni kolodvor", u"Автовокзал"},
+                                {"STATIO", u"Kolodvor", u"Вокзал"},       {"HARBOR", u"Luka", u"Гавань"},
+                                {"HOSTEL", u"Hostel", u"Хостел"},         {"SPORTS", u"Igralište", u"Стадион"},
+                                {"CAMPNG", u"Kamp", u"Кемпинг"},          {"VIEWPT", u"Vidikovac", u"Смотровая площадка"},
+                                {"CASTLE", u"Stara utvrda", u"Старая крепость"}};
+
+}  // namespace
+
+std::u16string TownName(bool isCyrillic, uint32_t number) {
+  return Pick(isCyrillic ? Words(kCyrillicTowns) : Words(kTowns), number);
+}
+std::u16string StreetName(bool isCyrillic, uint32_t number) {
+  return Pick(isCyrillic ? Words(kCyrillicStreets) : Words(kStreets), number);
+}
+std::u16string MainStreetName(bool isCyrillic, uint32_t number) {
+  return Pick(isCyrillic ? Words(kCyrillicMainStreets) : Words(kMainStreets), number);
+}
+std::u16string WoodName(bool isCyrillic, uint32_t number) {
+  return Pick(isCyrillic ? Words(kCyrillicWoods) : Words(kWoods), number);
+}
+std::u16string SquareName(bool isCyrillic) { return isCyrillic ? u"Рыночная площадь" : u"Trg stare tržnice"; }
+std::u16string EmbankmentName(bool isCyrillic, bool isLeft) {
+  if (isCyrillic) return isLeft ? u"Левая набережная" : u"Правая набережная";
+  return isLeft ? u"Lijeva obala" : u"Desna obala";
+}
+
+std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street) {
+  for (const PlaceWords& words : kPlaces) {
+    if (words.acronym == acronym) return (isCyrillic ? words.cyrillic : words.latin)[number % 6];
+  }
+  for (const KindWords& words : kKinds) {
+    if (words.acronym != acronym) continue;
+    std::u16string name = isCyrillic ? words.cyrillic : words.latin;
+    if (!street.empty()) name.append(u", ").append(street);
+    return name;
+  }
+  return {};
+}
 
 }  // namespace demo

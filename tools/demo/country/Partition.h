@@ -47,6 +47,8 @@ public:
   struct Border {
     LineKind kind = LineKind::kHedge;
     uint16_t route = 0;
+    int8_t level = 0;  // of a road: 1 on a bridge, -1 in a tunnel
+    bool operator==(const Border&) const = default;
   };
 
   // Lines that don't hang together with the first one are left out, and loose ends that are shorter than so many metres

@@ -168,16 +168,18 @@ bool IsInside(std::span<const Vec> ring, Vec p) {
   return inside;
 }
 
-Line Inset(std::span<const Vec> ring, std::span<const double> distances) {
+Line Inset(std::span<const Vec> ring, std::span<const double> distances, std::vector<uint32_t>& origins) {
   struct Side {
     Vec from, direction;  // moved inwards
   };
   std::vector<Side> sides;
+  origins.clear();
   for (size_t i = 0; i < ring.size(); ++i) {
     const Vec a = ring[i], b = ring[(i + 1) % ring.size()];
     if (Distance(a, b) < 0.1) continue;
     const Vec direction = Unit(b - a);
     sides.push_back({a + LeftOf(direction) * distances[i], direction});
+    origins.push_back(static_cast<uint32_t>(i));
   }
   // Sides that the others swallow come out turned round; without them the rest meets anew.
   Line out;
@@ -194,7 +196,9 @@ Line Inset(std::span<const Vec> ring, std::span<const double> distances) {
     }
     for (size_t i = sides.size(); i-- > 0 && !swallowed;) {
       swallowed = Dot(out[(i + 1) % out.size()] - out[i], sides[i].direction) < 0;
-      if (swallowed) sides.erase(sides.begin() + static_cast<ptrdiff_t>(i));
+      if (!swallowed) continue;
+      sides.erase(sides.begin() + static_cast<ptrdiff_t>(i));
+      origins.erase(origins.begin() + static_cast<ptrdiff_t>(i));
     }
   }
   return AreaOf(out) > 1 ? out : Line();

@@ -67,7 +67,8 @@ Line Simplified(std::span<const Vec> line, double tolerance);
 double AreaOf(std::span<const Vec> ring);
 Vec CentreOf(std::span<const Vec> ring);
 bool IsInside(std::span<const Vec> ring, Vec p);
-// The ring with each side moved inwards; empty when nothing is left. For rings that run counter-clockwise.
-Line Inset(std::span<const Vec> ring, std::span<const double> distances);
+// The ring with each side moved inwards; empty when nothing is left. For rings that run counter-clockwise. The origins
+// are the numbers of the sides that are left.
+Line Inset(std::span<const Vec> ring, std::span<const double> distances, std::vector<uint32_t>& origins);
 
 }  // namespace demo

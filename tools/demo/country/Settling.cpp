@@ -6,6 +6,7 @@
 #include <queue>
 
 #include "country/Divider.h"
+#include "country/Names.h"
 
 namespace demo {
 
@@ -80,7 +81,7 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
     ground.Add(line.kind, line.route, road);
   }
   ground.AddRing(LineKind::kMainRoad, 0, RingRoad(capital.centre, core, 5));
-  ground.AddRing(LineKind::kTrunkRoad, 10, RingRoad(capital.centre, capital.radius * 0.92, 6));
+  ground.AddRing(LineKind::kTrunkRoad, kRingRoute, RingRoad(capital.centre, capital.radius * 0.92, 6));
   return ground.Lines();
 }
 
@@ -88,16 +89,27 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
 
 class Settler {
 public:
-  Settler(const Landscape& landscape, const Box& region, Settlement& settlement, uint64_t seed)
-      : landscape_(landscape), region_(region), out_(settlement), chance_(seed), divider_(settlement.land, chance_) {}
+  Settler(const Landscape& landscape, const Box& region, Settlement& settlement)
+      : landscape_(landscape), region_(region), out_(settlement), chance_(2), divider_(settlement.land, chance_) {}
 
   void Run() {
     PlaceVillages();
+    for (uint32_t side = 0; side < out_.land.SideCount(); ++side) {
+      const bool isMotorway = out_.land.BorderOf(side).kind == LineKind::kMotorway;
+      if (isMotorway && out_.land.RoadsAt(side) > 0) divider_.KeepClear(out_.land.StartOf(side));
+    }
+    for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) out_.uses.push_back(FirstUse(face));
+    // Where the ferry has landed a road goes on.
+    for (uint32_t side = 0; side < out_.land.SideCount(); ++side) {
+      Partition::Border& border = out_.land.BorderOf(side);
+      if (border.kind == LineKind::kFerry && out_.uses[out_.land[side].face] == LandUse::kMeadow) {
+        border.kind = LineKind::kSecondaryRoad;
+      }
+    }
     // The largest first, so that roads on both sides of a railway find one another.
     std::priority_queue<std::pair<double, uint32_t>> open;
     const auto add = [&](uint32_t face) { open.push({AreaOf(out_.land.Outline(face)), face}); };
     for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) {
-      out_.uses.push_back(FirstUse(face));
       if (out_.uses[face] == LandUse::kMeadow) add(face);
     }
     std::vector<uint32_t> finished;
@@ -114,12 +126,22 @@ public:
       }
     }
     for (const uint32_t face : finished) Use(face);
+    for (uint32_t i = 0; i < finished.size(); ++i) {
+      const uint32_t face = finished[i];
+      const uint32_t other = DivideByHedge(face);
+      if (other == kNone) continue;
+      out_.uses.push_back(out_.uses[face]);
+      Use(face);
+      Use(other);
+      finished.push_back(other);
+      --i;
+    }
   }
 
 private:
   LandUse FirstUse(uint32_t face) const {
     const Line outline = out_.land.Outline(face);
-    if (AreaOf(outline) <= 0) return LandUse::kSea;  // all that lies around
+    if (AreaOf(outline) <= 0) return LandUse::kOutside;
     size_t longest = 0;
     const auto length = [&](size_t i) { return Distance(outline[i], outline[(i + 1) % outline.size()]); };
     for (size_t i = 1; i < outline.size(); ++i) {
@@ -141,19 +163,31 @@ private:
       for (const Town& town : out_.villages) room = std::min(room, Distance(town.centre, p));
       const Box inner = region_.Grown(-500);
       if (room < 1800 || !inner.Contains(p) || !landscape_.IsLand(p) || landscape_.IsWater(p)) continue;
-      out_.villages.push_back({u"", p, chance_.Between(130, 300), 400, false});
+      const bool isCyrillic = landscape_.IsCyrillic(p);
+      const auto number = static_cast<uint32_t>(landscape_.towns.size() + out_.villages.size());
+      out_.villages.push_back({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
     }
   }
 
-  // How large blocks are so far from a town's centre, as a part of its radius.
-  static double BlockOf(const Town& town, double out) {
-    const double centre = town.population > 2000 ? 0.45 : 0.9;
-    return (centre + 1.5 * out * out) * kHectare;
+  // Works and yards lie where the railway reaches the harbour.
+  static bool IsIndustry(const Town& town, Vec p) {
+    const Vec from = (p - town.centre) * (1 / town.radius);
+    return town.population > 8000 && Length(from) > 0.55 && Dot(Unit(from), Unit({-1, -0.75})) > 0.86;
+  }
+  static bool IsPark(const Town& town, Vec p) {
+    const Vec from = (p - town.centre) * (1 / town.radius);
+    return town.population > 2000 && (Distance(from, {-0.42, 0.52}) < 0.13 || Distance(from, {0.6, 0.12}) < 0.11);
+  }
+  // How large the blocks are at a place in the town.
+  static double BlockAt(const Town& town, Vec p) {
+    if (IsPark(town, p)) return 40 * kHectare;
+    const double out = Distance(town.centre, p) / town.radius;
+    return (0.6 + 1.7 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
   }
   template <class Look>
   void ForTownsIn(const Box& box, Look look) const {
-    for (const std::vector<Town>* towns : {&landscape_.towns, &out_.villages}) {
-      for (const Town& town : *towns) {
+    for (const std::span<const Town> towns : {std::span(landscape_.towns), std::span<const Town>(out_.villages)}) {
+      for (const Town& town : towns) {
         if (box.Grown(town.radius).Contains(town.centre)) look(town);
       }
     }
@@ -171,14 +205,14 @@ private:
         // Spread over the smaller of the two.
         if (area > townArea / 3) {
           const double out = std::sqrt((i + 0.5) / kSamples), angle = i * 2.4;
-          if (!IsInside(outline, town.centre + Vec{std::cos(angle), std::sin(angle)} * (out * town.radius))) continue;
-          blocks += townArea / kSamples / BlockOf(town, out);
+          const Vec p = town.centre + Vec{std::cos(angle), std::sin(angle)} * (out * town.radius);
+          if (!IsInside(outline, p)) continue;
+          blocks += townArea / kSamples / BlockAt(town, p);
           townPart += townArea / kSamples / area;
         } else {
           const Vec p = i == 0 ? centre : Mix(centre, outline[i * outline.size() / kSamples], 0.6);
-          const double out = Distance(town.centre, p) / town.radius;
-          if (out > 1) continue;
-          blocks += area / kSamples / BlockOf(town, out);
+          if (Distance(town.centre, p) > town.radius) continue;
+          blocks += area / kSamples / BlockAt(town, p);
           townPart += 1.0 / kSamples;
         }
       }
@@ -203,12 +237,31 @@ private:
     return divider_.Divide(face, style);
   }
 
+  uint32_t DivideByHedge(uint32_t face) {
+    if (out_.uses[face] != LandUse::kField && out_.uses[face] != LandUse::kWood) return kNone;
+    const double area = AreaOf(out_.land.Outline(face));
+    if (area < 22 * kHectare) return kNone;
+    return divider_.Divide(face, {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 6, .square = 1.6});
+  }
+
   void Use(uint32_t face) {
     const Line outline = out_.land.Outline(face);
     const Vec centre = CentreOf(outline);
     double townPart;
     BlocksIn(outline, AreaOf(outline), townPart);
-    out_.uses[face] = townPart > 0.5 ? LandUse::kHomes : landscape_.IsWood(centre) ? LandUse::kWood : LandUse::kField;
+    LandUse use = landscape_.IsWood(centre)                                  ? LandUse::kWood
+                  : Waves(70, centre.x / 900) * Waves(71, centre.y / 900) > 0.3 ? LandUse::kMeadow
+                                                                             : LandUse::kField;
+    if (townPart > 0.5) {
+      use = LandUse::kHomes;
+      ForTownsIn(BoxOf(outline), [&](const Town& town) {
+        if (IsPark(town, centre)) use = LandUse::kPark;
+        if (IsIndustry(town, centre)) use = LandUse::kIndustry;
+        if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;
+        if (IsInside(outline, town.centre + Vec{15, 20})) use = LandUse::kSquare;
+      });
+    }
+    out_.uses[face] = use;
   }
 
   const Landscape& landscape_;
@@ -220,9 +273,9 @@ private:
 
 }  // namespace
 
-Settlement Settle(const Landscape& landscape, const Box& region, uint64_t seed, double) {
+Settlement Settle(const Landscape& landscape, const Box& region) {
   Settlement settlement = {Partition(FirstLines(landscape, region), kLooseEnds), {}, {}};
-  Settler(landscape, region, settlement, seed).Run();
+  Settler(landscape, region, settlement).Run();
   return settlement;
 }
 

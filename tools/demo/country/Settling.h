@@ -6,6 +6,7 @@
 namespace demo {
 
 enum class LandUse : uint8_t {
+  kOutside,  // of the region
   kSea,
   kWater,
   kHomes,
@@ -24,6 +25,6 @@ struct Settlement {
   std::vector<Town> villages;
 };
 
-Settlement Settle(const Landscape& landscape, const Box& region, uint64_t seed, double growth);
+Settlement Settle(const Landscape& landscape, const Box& region);
 
 }  // namespace demo

@@ -1,0 +1,302 @@
+#include "View/ClipBatch.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// Objects of more are damaged or drawn far below their scale.
+constexpr size_t kMaxParts = 256;
+constexpr size_t kMaxRings = 128;
+
+// Raised lines get a point wherever they pass another level, and at least every 1000 pixels, since what is straight on the
+// map is not so in the tilted view. All in eighths of a pixel, but for the height.
+constexpr int kLevelHeight = 5;
+constexpr int64_t kLongestStep = 8000;
+constexpr int64_t kShortestStep = 40;
+
+int32_t ToEighths(int64_t pixels) {
+  return static_cast<int32_t>(std::clamp<int64_t>(pixels * 8, INT32_MIN, INT32_MAX));
+}
+
+bool Overlap(const MapRect& a, const MapRect& b) {
+  return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
+}
+bool Contains(const MapRect& a, const MapRect& b) {
+  return a.left <= b.left && a.right >= b.right && a.top <= b.top && a.bottom >= b.bottom;
+}
+
+}  // namespace
+
+void TrClipBatch::Begin(const TrCamera& camera, const MapRect& box, const SheetInfo& sheet) {
+  camera_ = &camera;
+  keepAll_ = box == kOpenClip;
+  box_ = {ToEighths(box.left), ToEighths(box.top), ToEighths(std::max(int64_t{box.right}, int64_t{box.left} + 1)),
+          ToEighths(std::max(int64_t{box.bottom}, int64_t{box.top} + 1))};
+  lowest_ = sheet.lowest;
+  hasLevels_ = sheet.highest > sheet.lowest;
+  if (slots_.size() < sheet.geometryCount) slots_.resize(sheet.geometryCount);
+  lines_.clear();
+  runs_.clear();
+  points_.clear();
+  refs_.clear();
+}
+
+void TrClipBatch::SetThresholds2D(int32_t gap) {
+  tilted_ = false;
+  gap_ = keepAll_ ? -1 : gap;
+}
+
+void TrClipBatch::SetBandTable(const MapRect& view, const GapBands& gaps) {
+  tilted_ = true;
+  bandTop_ = view.top;
+  bandsPerRow_ = 1.0f / static_cast<float>(std::max((int64_t{view.bottom} - view.top) >> 3, int64_t{1}));
+  gaps_ = gaps;
+  if (keepAll_) gaps_.fill({-1, -1});
+}
+
+void TrClipBatch::AddLine(const SheetElement& element) {
+  if (element.points.size() < 2 || element.geometry >= slots_.size()) return;
+  uint32_t& slot = slots_[element.geometry];
+  if (slot >= lines_.size() || lines_[slot].geometry != element.geometry) {
+    slot = static_cast<uint32_t>(lines_.size());
+    const auto firstRun = static_cast<uint32_t>(runs_.size());
+    Clip(element);
+    lines_.push_back({element.geometry, firstRun, static_cast<uint32_t>(runs_.size())});
+  }
+  refs_.push_back({slot, element.flags});
+}
+
+// The bounds settle most elements: outside, their ends tell all; inside, nothing needs to be cut.
+void TrClipBatch::Clip(const SheetElement& element) {
+  const auto begin = static_cast<uint32_t>(points_.size());
+  const size_t firstRun = runs_.size();
+  const MapRect bounds = camera_->ProjectBounds(element.rect);
+  if (!Overlap(bounds, box_)) {
+    const ScreenPoint from = camera_->PlaneToScreen8(element.points.front());
+    const ScreenPoint to = camera_->PlaneToScreen8(element.points.back());
+    runs_.push_back({ClipSectorTurn(box_, {from.x, from.y}, {to.x, to.y}), begin, begin});
+    return;
+  }
+  if (Contains(box_, bounds)) {
+    Project(element, points_);
+    const auto end = static_cast<uint32_t>(points_.size());
+    runs_.push_back({0, begin, end});
+    runs_.push_back({0, end, end});
+  } else {
+    work_.clear();
+    Project(element, work_);
+    ClipPolylineToRect(box_, work_, runs_, points_);
+  }
+  if (tilted_ && !element.heights.empty()) AddLevels(firstRun);
+}
+
+void TrClipBatch::Project(const SheetElement& element, std::vector<ClipPoint>& points) const {
+  const size_t begin = points.size(), count = element.points.size();
+  points.resize(begin + count + 1);  // Thin writes one point ahead
+  ClipPoint* const kept = points.data() + begin;
+  const auto level = [&](size_t i) {
+    const ScreenPoint p = camera_->PlaneToScreen8(element.points[i]);
+    return ClipPoint{p.x, p.y, 0};
+  };
+  const auto raised = [&](size_t i) {
+    const ScreenPoint p = camera_->PlaneToScreen8(element.points[i]);
+    return ClipPoint{p.x, p.y, element.heights[i]};
+  };
+  const auto flatGaps = [gap = gap_](int64_t dx, int64_t dy, int32_t) {
+    return Step{dx + dy > gap, dx + dy > 2 * gap};
+  };
+  const auto tiltedGaps = [this](int64_t dx, int64_t dy, int32_t y) {
+    const float band = std::abs(static_cast<float>((y >> 3) - int64_t{bandTop_})) * bandsPerRow_;
+    const ScreenPoint gap = gaps_[static_cast<int>(std::min(band, 7.0f))];
+    return Step{dx > gap.x || dy > gap.y, dx + dy > 2 * (int64_t{gap.x} + gap.y)};
+  };
+  const size_t end = begin + (!tilted_                  ? Thin(count, kept, level, flatGaps)
+                              : element.heights.empty() ? Thin(count, kept, level, tiltedGaps)
+                                                        : Thin(count, kept, raised, tiltedGaps));
+  points.resize(end);
+}
+
+// Keeps a point that lies far enough from the last one kept. On a long step the shape of both its ends counts: so the point
+// before it stays as well, and the one after it.
+//
+// Nobody could guess which points stay, so there are no branches: each is written, and counted or not.
+template <class PointAt, class Gaps>
+size_t TrClipBatch::Thin(size_t count, ClipPoint* const kept, PointAt pointAt, Gaps gaps) {
+  ClipPoint last = pointAt(0), previous = last;
+  const auto stepTo = [&](ClipPoint to, int32_t y) {
+    return gaps(std::abs(int64_t{to.x} - last.x), std::abs(int64_t{to.y} - last.y), y);
+  };
+  ClipPoint* end = kept;
+  *end++ = last;
+  bool dropped = false;  // the previous point
+  bool jumped = false;   // to it
+  for (size_t i = 1; i + 1 < count; ++i) {
+    const ClipPoint point = pointAt(i);
+    const Step step = stepTo(point, point.y);
+    const bool jumps = step.isLong & !jumped;
+    const bool keeps = step.isFar | jumped;
+    *end = previous;
+    end += jumps & dropped;
+    *end = point;
+    end += keeps;
+    last.x = keeps ? point.x : last.x;
+    last.y = keeps ? point.y : last.y;
+    previous = point;
+    dropped = !keeps;
+    jumped = jumps;
+  }
+  const ClipPoint final = pointAt(count - 1);
+  if (dropped && stepTo(final, previous.y).isLong) *end++ = previous;
+  *end++ = final;
+  return static_cast<size_t>(end - kept);
+}
+
+// Puts the points in that a raised line needs.
+void TrClipBatch::AddLevels(size_t firstRun) {
+  const uint32_t begin = runs_[firstRun].begin;
+  work_.assign(points_.begin() + begin, points_.end());
+  points_.resize(begin);
+  for (size_t i = firstRun; i < runs_.size(); ++i) {
+    ClipRun& run = runs_[i];
+    const std::span<const ClipPoint> line(work_.data() + run.begin - begin, run.end - run.begin);
+    run.begin = static_cast<uint32_t>(points_.size());
+    for (const ClipPoint point : line) AddRaised(point, run.begin);
+    if (!line.empty()) points_.back() = line.back();  // the next line begins there
+    run.end = static_cast<uint32_t>(points_.size());
+  }
+}
+
+void TrClipBatch::AddRaised(ClipPoint point, size_t runBegin) {
+  if (hasLevels_ && points_.size() > runBegin) {
+    const ClipPoint from = points_.back();
+    const int first = (from.z - lowest_) / kLevelHeight, last = (point.z - lowest_) / kLevelHeight;
+    const auto addLevel = [&](int level) {
+      const int z = lowest_ + level * kLevelHeight;
+      const double part = static_cast<double>(z - from.z) / (point.z - from.z);
+      AddSpaced({from.x + static_cast<int32_t>((point.x - from.x) * part),
+                 from.y + static_cast<int32_t>((point.y - from.y) * part), z},
+                runBegin);
+    };
+    for (int level = first + 1; level < last; ++level) addLevel(level);
+    for (int level = first; level > last + 1; --level) addLevel(level);
+  }
+  AddSpaced(point, runBegin);
+}
+
+void TrClipBatch::AddSpaced(ClipPoint point, size_t runBegin) {
+  if (points_.size() > runBegin) {
+    const ClipPoint from = points_.back();
+    const int64_t dx = int64_t{point.x} - from.x, dy = int64_t{point.y} - from.y, dz = int64_t{point.z} - from.z;
+    const int64_t distance = std::abs(dx) + std::abs(dy);
+    if (distance <= kShortestStep && points_.size() - runBegin >= 3) return;
+    const int64_t steps = distance / kLongestStep + 1;
+    for (int64_t i = 1; i < steps; ++i) {
+      points_.push_back({static_cast<int32_t>(from.x + dx * i / steps), static_cast<int32_t>(from.y + dy * i / steps),
+                         static_cast<int32_t>(from.z + dz * i / steps)});
+    }
+  }
+  points_.push_back(point);
+}
+
+void TrClipBatch::Append(const ClipRun& run, bool reversed) {
+  const auto begin = points_.begin() + run.begin, end = points_.begin() + run.end;
+  if (reversed) {
+    shapePoints_.insert(shapePoints_.end(), std::reverse_iterator(end), std::reverse_iterator(begin));
+  } else {
+    shapePoints_.insert(shapePoints_.end(), begin, end);
+  }
+}
+
+// Most objects are a single element taken forwards: then its own points are the shape. None for others.
+std::span<const ClipRun> TrClipBatch::SingleLine() const {
+  if (refs_.size() != 1 || (refs_[0].flags & SheetPart::kReversed)) return {};
+  const Line& line = lines_[refs_[0].line];
+  return {runs_.data() + line.firstRun, runs_.data() + line.endRun};
+}
+
+template <class Visit>
+void TrClipBatch::ForEachRun(const Ref& ref, Visit visit) const {
+  const Line& line = lines_[ref.line];
+  if (ref.flags & SheetPart::kReversed) {
+    for (uint32_t i = line.endRun; i-- > line.firstRun;) visit(runs_[i], true);
+  } else {
+    for (uint32_t i = line.firstRun; i < line.endRun; ++i) visit(runs_[i], false);
+  }
+}
+
+bool TrClipBatch::WriteLines() {
+  shapePoints_.clear();
+  shapeSizes_.clear();
+  const std::span<const ClipRun> single = SingleLine();
+  size_t count = 0;
+  for (const Ref& ref : refs_) {
+    ForEachRun(ref, [&](const ClipRun& run, bool reversed) {
+      if (run.begin == run.end || shapeSizes_.size() == kMaxParts) return;
+      if (single.empty()) Append(run, reversed);
+      shapeSizes_.push_back(run.end - run.begin);
+      count += run.end - run.begin;
+    });
+  }
+  shape_ = {{single.empty() ? shapePoints_.data() : points_.data() + single[0].begin, count}, shapeSizes_};
+  return count > 0;
+}
+
+bool TrClipBatch::WriteAreas() {
+  shapePoints_.clear();
+  shapeSizes_.clear();
+  const std::span<const ClipRun> single = SingleLine();
+  if (single.size() == 2 && single[0].turn == 0 && single[1].turn == 0) {
+    const std::span<const ClipPoint> ring(points_.data() + single[0].begin, single[0].end - single[0].begin);
+    if (ring.size() >= 4 && ring.front() == ring.back()) {
+      shapeSizes_.push_back(static_cast<uint32_t>(ring.size()));
+      shape_ = {ring, shapeSizes_};
+      return true;
+    }
+  }
+
+  Ring ring;
+  for (const Ref& ref : refs_) {
+    if (ref.flags & SheetPart::kBeginsRing) CloseRing(ring);
+    if (shapeSizes_.size() == kMaxRings) break;
+    ForEachRun(ref, [&](const ClipRun& run, bool reversed) {
+      if (!reversed) ring.turn += run.turn;
+      if (run.begin != run.end) AddToRing(ring, run, reversed);
+      if (reversed) ring.turn -= run.turn;
+    });
+  }
+  CloseRing(ring);
+  shape_ = {shapePoints_, shapeSizes_};
+  return !shapeSizes_.empty();
+}
+
+// What lay outside since the last run becomes the way along the border.
+void TrClipBatch::AddToRing(Ring& ring, const ClipRun& run, bool reversed) {
+  std::vector<ClipPoint>& points = shapePoints_;
+  if (points.size() == ring.begin) {
+    ring.leadingTurn = ring.turn;
+  } else {
+    const ClipPoint first = points_[reversed ? run.end - 1 : run.begin];
+    ClipWalkCorners(box_, points.back(), first, ring.turn, points);
+    if (points.back() == first) points.pop_back();
+  }
+  ring.turn = 0;
+  Append(run, reversed);
+}
+
+void TrClipBatch::CloseRing(Ring& ring) {
+  std::vector<ClipPoint>& points = shapePoints_;
+  // A ring that was never inside still encloses the box when it turned about it.
+  if (points.size() == ring.begin) points.push_back({box_.left, box_.top});
+  const ClipPoint first = points[ring.begin];
+  ClipWalkCorners(box_, points.back(), first, ring.turn + ring.leadingTurn, points);
+  if (points.back() != first) points.push_back(first);
+
+  const size_t count = points.size() - ring.begin;
+  if (count >= 4) {
+    shapeSizes_.push_back(static_cast<uint32_t>(count));
+  } else {
+    points.resize(ring.begin);
+  }
+  ring = {.begin = points.size()};
+}

@@ -1,0 +1,120 @@
+// Takes the lines and areas of a chart sheet to the screen: projects their points, drops those that nobody would miss,
+// and cuts off what lies outside a box. What comes out are points of the camera's flat picture.
+//
+//   batch.Begin(sheet camera, box, sheet info);
+//   batch.SetThresholds2D(gap);               // or SetBandTable in a tilted view
+//   while (next object) {
+//     batch.ResetRefs();
+//     while (object.NextElement(element)) batch.AddLine(element);
+//     if (batch.WriteLines()) Draw(batch.Shape());    // or WriteAreas
+//   }
+//
+// Objects that lie side by side share elements. Each is projected and cut once for a sheet, so neighbours have the very
+// same points between them, and no gap.
+//
+// The view keeps one batch; its arrays keep their size, so that a frame allocates nothing once warmed up. Core thread only.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "View/ClipPolyline.h"
+#include "mapdata/SheetDecoder.h"
+#include "mapview/geo/TrCamera.h"
+
+// Parts of a line, or closed rings of an area, one after another.
+struct ClippedShape {
+  std::span<const ClipPoint> points;  // eighths of a pixel
+  std::span<const uint32_t> sizes;    // of the parts
+};
+
+// How far points must lie apart, in eighths of a pixel, for each eighth of a tilted view from the top down.
+using GapBands = std::array<ScreenPoint, 8>;
+
+class TrClipBatch {
+public:
+  // The camera must know the sheet's plane and outlive the drawing of the sheet. The box is in pixels: the clip and, on
+  // every side, half of the widest line, or lines end visibly before the clip does. With kOpenClip nothing is cut off or
+  // dropped.
+  void Begin(const TrCamera& camera, const MapRect& box, const SheetInfo& sheet);
+  // One of these must follow. Points nearer than the gap, in eighths of a pixel, are dropped; never a line's ends.
+  void SetThresholds2D(int32_t gap);
+  void SetBandTable(const MapRect& view, const GapBands& gaps);  // the view in flat pixels
+
+  // Begins an object.
+  void ResetRefs() { refs_.clear(); }
+  // Heights count in a tilted view only; without them the element is level. An element of one point adds nothing.
+  void AddLine(const SheetElement& element);
+
+  // Put the object together; false when nothing of it is in the box. Of an object with absurdly many parts or rings the
+  // first ones are taken.
+  bool WriteLines();
+  bool WriteAreas();
+  // Until the next AddLine.
+  const ClippedShape& Shape() const { return shape_; }
+
+private:
+  // An element after projection: runs firstRun..endRun - 1.
+  struct Line {
+    uint32_t geometry;
+    uint32_t firstRun;
+    uint32_t endRun;
+  };
+  struct Ref {
+    uint32_t line;
+    uint32_t flags;  // SheetPart's
+  };
+  // What the gaps say of the way between two points.
+  struct Step {
+    bool isFar;
+    bool isLong;
+  };
+  // A ring while it is put together: where it begins in the shape, and the turns about the box before its first point and
+  // since its last one.
+  struct Ring {
+    size_t begin = 0;
+    int leadingTurn = 0;
+    int turn = 0;
+  };
+
+  void Clip(const SheetElement& element);
+  void Project(const SheetElement& element, std::vector<ClipPoint>& points) const;
+  template <class PointAt, class Gaps>
+  static size_t Thin(size_t count, ClipPoint* kept, PointAt pointAt, Gaps gaps);
+  void AddLevels(size_t firstRun);
+  void AddRaised(ClipPoint point, size_t runBegin);
+  void AddSpaced(ClipPoint point, size_t runBegin);
+
+  std::span<const ClipRun> SingleLine() const;
+  template <class Visit>
+  void ForEachRun(const Ref& ref, Visit visit) const;
+  void Append(const ClipRun& run, bool reversed);
+  void AddToRing(Ring& ring, const ClipRun& run, bool reversed);
+  void CloseRing(Ring& ring);
+
+  const TrCamera* camera_ = nullptr;
+  MapRect box_;  // eighths of a pixel
+  bool keepAll_ = false;
+  int64_t gap_ = 0;
+  bool tilted_ = false;
+  int32_t bandTop_ = 0;
+  float bandsPerRow_ = 0;
+  GapBands gaps_ = {};
+  int32_t lowest_ = 0;  // height of the sheet
+  bool hasLevels_ = false;
+
+  // Of the sheet. The slot of a geometry holds when the line that it names is of this geometry; so a new sheet needs no
+  // clean slots.
+  std::vector<uint32_t> slots_;
+  std::vector<Line> lines_;
+  std::vector<ClipRun> runs_;
+  std::vector<ClipPoint> points_;
+  std::vector<ClipPoint> work_;
+
+  // Of the object.
+  std::vector<Ref> refs_;
+  std::vector<ClipPoint> shapePoints_;
+  std::vector<uint32_t> shapeSizes_;
+  ClippedShape shape_;
+};

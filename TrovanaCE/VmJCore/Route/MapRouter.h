@@ -1,0 +1,77 @@
+// Everything that routes need of one chart: its road graph and cache, with update files and the driver's settings applied
+// to them, and the traffic on its roads.
+//
+// The roads are read when somebody first asks for them, and again when settings or updates change. They are taken whole
+// or not at all: where any of their data prove damaged, or don't fit each other, what was there before stays. Callers hold
+// the router as long as they use what it hands out, and keep neither from one fix to the next. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "VmJCore/Route/RouteMapSource.h"
+#include "VmJCore/Route/jJam.h"
+#include "VmJCore/Route/jNdxCache.h"
+#include "VmJCore/Route/jNdxGraph.h"
+#include "mapdata/MapRouter.h"
+
+class jRouUpdate;
+struct jRouteSettings;
+
+class MapRouter final : public MapRouterBase {
+public:
+  // Null for a chart that can't be opened. The settings live longer than the router.
+  static std::shared_ptr<MapRouter> Create(MapsDocument& maps, SizeBudget& budget, int chart,
+                                           const jRouteSettings& settings);
+  ~MapRouter() override;
+  MapRouter(const MapRouter&) = delete;
+  MapRouter& operator=(const MapRouter&) = delete;
+
+  jRouteMapSource& Source() { return source_; }
+  // Null when the chart has no usable roads.
+  const jNdxGraph* Graph() { return Load() ? &roads_.graph : nullptr; }
+  const jNdxCache* Cache() { return Load() ? &roads_.cache : nullptr; }
+
+  // After the settings changed, or one of the update files. Traffic stays, unless the roads are others now.
+  bool Reload();
+  // A newer update of the chart's maker. False when it is damaged or for another chart; one that is known already is fine.
+  bool ApplyUpdate(std::span<const uint8_t> file);
+
+  // Ways that the chart doesn't have are not usable. Those that the settings close are: a drive may begin there.
+  bool IsUsable(int32_t way);
+  // In traffic, or else as usual.
+  uint32_t SpeedKmh(uint32_t state);
+
+  // Null when there is none. Layers are made for the graph that the router has now.
+  const jJamLayer* Traffic() const { return traffic_.get(); }
+  const jJamLayer* UsualSpeeds() const { return usualSpeeds_.get(); }
+  void SetTraffic(std::unique_ptr<jJamLayer> layer);
+  void SetUsualSpeeds(std::unique_ptr<jJamLayer> layer);
+
+private:
+  struct Roads {
+    jNdxCache cache;
+    jNdxGraph graph;
+  };
+
+  MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings);
+
+  bool Load() { return tried_ ? !roads_.graph.IsEmpty() : Reload(); }
+  bool Reload(const jRouUpdate* makersUpdate);
+  bool ReadRoads(Roads& roads) const;
+  bool ReadUpdate(std::u16string_view kind, jRouUpdate& update) const;
+  void CloseUnwanted(jNdxCache& cache) const;
+  void Account();
+
+  SizeBudget& budget_;
+  const int chart_;
+  const jRouteSettings& settings_;
+  jRouteMapSource source_;
+  Roads roads_;
+  bool tried_ = false;
+  uint32_t makersUpdate_ = 0;  // the number of the one that is applied
+  std::unique_ptr<jJamLayer> traffic_;
+  std::unique_ptr<jJamLayer> usualSpeeds_;
+  size_t accounted_ = 0;
+};

@@ -1,0 +1,69 @@
+#include "VmJCore/Route/RouteMapSource.h"
+
+#include "TrUtils/NumCast.h"
+#include "TrUtils/jStream.h"
+#include "mapdata/ChartDescriptor.h"
+#include "mapdata/MapsDocument.h"
+
+jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart, RouterKind kind)
+    : mapsFolder_(maps.GetMapsFolder()),
+      sheetName_(kind == RouterKind::kRoads ? ChartText::kRoads : ChartText::kYards) {
+  if (!maps.EnsureChartOpen(chart)) return;
+  chart_ = maps.GetDescriptor(chart);
+  const ChartRecord& record = *maps.GetChart(chart);
+  path_ = record.path;
+  topLevel_ = record.parent == ChartRecord::kTopLevel || record.Has(ChartRecord::kGeneralMap);
+  const auto value = [&header = chart_->Header()](ChartNumber number) { return header.GetValue(number).value_or(0); };
+  leftTraffic_ = value(ChartNumber::kLeftTraffic) != 0;
+  identity_ = {.mapId = value(ChartNumber::kMapId),
+               .version = static_cast<uint16_t>(value(ChartNumber::kVersion)),
+               .subversion = static_cast<uint16_t>(value(ChartNumber::kSubversion))};
+}
+
+size_t jRouteMapSource::GetDataSize() const {
+  SourceMember member;
+  return chart_ && chart_->FindSheet(chart_->Header().GetText(sheetName_), member) ? member.size : 0;
+}
+
+ChartSheet* jRouteMapSource::Sheet() {
+  if (!sheet_.IsOpen() && chart_) sheet_.Open(*chart_, sheetName_);
+  return sheet_.IsOpen() ? &sheet_ : nullptr;
+}
+
+uint32_t jRouteMapSource::ElementCount() {
+  const ChartSheet* sheet = Sheet();
+  return sheet ? sheet->Info().geometryCount : 0;
+}
+
+bool jRouteMapSource::ReadElement(uint32_t element, SheetElement& geometry) {
+  ChartSheet* sheet = Sheet();
+  return sheet && element != 0 && sheet->ReadGeometry(element, geometry);
+}
+
+std::span<const PlanePoint> jRouteMapSource::ReadPoints(uint32_t element) {
+  SheetElement geometry;
+  return ReadElement(element, geometry) ? geometry.points : std::span<const PlanePoint>();
+}
+
+PointD jRouteMapSource::GeoToSheet(GeoPoint point) {
+  const ChartSheet* sheet = Sheet();
+  if (!sheet) return {};
+  const PlanePoint plane = sheet->Camera().GeoToPlane(point);
+  return {static_cast<double>(plane.x), static_cast<double>(plane.y)};
+}
+
+GeoPoint jRouteMapSource::SheetToGeo(PointD point) {
+  const ChartSheet* sheet = Sheet();
+  if (!sheet) return {0, 0};
+  return sheet->Camera().ScreenToGeo({RoundCast<int32_t>(point.x), RoundCast<int32_t>(point.y)});
+}
+
+double jRouteMapSource::MetresPerUnit() {
+  const ChartSheet* sheet = Sheet();
+  if (!sheet || sheet->Info().unitsPerMetre == 0) return 0;
+  return static_cast<double>(sheet->Info().scale) / sheet->Info().unitsPerMetre;
+}
+
+std::unique_ptr<jStream> jRouteMapSource::OpenStream(ChartText name, bool seekable) const {
+  return chart_ ? chart_->OpenObjectStream(mapsFolder_, name, seekable, false) : nullptr;
+}

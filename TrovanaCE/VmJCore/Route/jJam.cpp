@@ -1,0 +1,98 @@
+#include "VmJCore/Route/jJam.h"
+
+#include <algorithm>
+
+#include "TrUtils/ErrorLog.h"
+#include "VmJCore/Route/jNdxCache.h"
+#include "VmJCore/Route/jNdxGraph.h"
+
+namespace {
+
+// States come from traffic data, which may be older than the chart.
+bool HasState(const jNdxGraph& graph, uint32_t state) {
+  if (state != 0 && state < graph.StateCount()) return true;
+  LogPrintf("VIn");
+  return false;
+}
+
+}  // namespace
+
+jJamDense::jJamDense(const jNdxGraph& graph, const jNdxCache& cache)
+    : graph_(graph), states_(graph.StateCount()), links_(graph.LinkCount()), changed_(graph.StateCount()) {
+  for (uint32_t state = 1; state < states_.size(); ++state) {
+    SetStateSpeed(state, static_cast<uint8_t>(cache.SpeedKmh(graph.WayOf(state))));
+  }
+}
+
+jJamDense::jJamDense(const jNdxGraph& graph, const jJamDense& base)
+    : graph_(graph), states_(base.states_), links_(base.links_), changed_(base.states_.size()) {}
+
+std::optional<uint32_t> jJamDense::SpeedKmh(uint32_t state) const {
+  if (!HasState(graph_, state)) return std::nullopt;
+  const uint32_t speed = states_[state] & kNoSpeed;
+  return speed == kNoSpeed ? std::nullopt : std::optional(speed);
+}
+
+void jJamDense::AddSpeeds(uint32_t state, std::vector<JamSpeed>& speeds) const {
+  if (!HasState(graph_, state) || !changed_[state]) return;
+  const auto add = [&speeds](uint8_t value, uint32_t target) {
+    if ((value & kSet) && (value & kNoSpeed) != kNoSpeed) speeds.push_back({value & kNoSpeed, target});
+  };
+  const size_t before = speeds.size();
+  uint32_t link = graph_.States()[state].FirstLink();
+  for (const RoadLink to : graph_.LinksOf(state)) add(links_[link++], to.Target());
+  // The speed towards the only road that goes on is that of the state.
+  if (speeds.size() != before + 1) add(states_[state], 0);
+}
+
+void jJamDense::SetSpeed(uint32_t state, JamSpeed speed) {
+  if (!HasState(graph_, state)) return;
+  changed_[state] = true;
+  const uint8_t value = static_cast<uint8_t>((speed.speedKmh & kNoSpeed) | kSet);
+  if (speed.target == 0) return SetStateSpeed(state, value);
+  uint32_t link = graph_.States()[state].FirstLink();
+  for (const RoadLink to : graph_.LinksOf(state)) {
+    if (to.Target() == speed.target) {
+      links_[link] = value;
+      return;
+    }
+    ++link;
+  }
+}
+
+// Also for all who drive on from there.
+void jJamDense::SetStateSpeed(uint32_t state, uint8_t speed) {
+  states_[state] = speed;
+  const RoadState& from = graph_.States()[state];
+  std::fill_n(links_.begin() + from.FirstLink(), from.LinkCount(), speed & kNoSpeed);
+}
+
+std::span<const jJamTable::Entry> jJamTable::EntriesOf(uint32_t state) const {
+  if (!finished_) return {};
+  const auto first = std::ranges::lower_bound(entries_, state, {}, &Entry::state);
+  const auto last = std::ranges::upper_bound(entries_, state, {}, &Entry::state);
+  return {first, last};
+}
+
+std::optional<uint32_t> jJamTable::SpeedKmh(uint32_t state) const {
+  const std::span<const Entry> entries = EntriesOf(state);
+  if (use_ != kTraffic || entries.empty()) return std::nullopt;
+  return entries.front().SpeedKmh();
+}
+
+void jJamTable::AddSpeeds(uint32_t state, std::vector<JamSpeed>& speeds) const {
+  if (use_ != kTraffic) return;
+  for (const Entry& entry : EntriesOf(state)) speeds.push_back({entry.SpeedKmh(), entry.Target()});
+}
+
+void jJamTable::SetSpeed(uint32_t state, JamSpeed speed) {
+  if (!HasState(graph_, state)) return;
+  finished_ = false;
+  entries_.push_back(
+      {state, (speed.target & 0xFFFFFF) | (speed.speedKmh & kNoSpeed) << 24 | (use_ == kTraffic ? Entry::kSet : 0)});
+}
+
+void jJamTable::Finish() {
+  std::ranges::stable_sort(entries_, {}, [](const Entry& e) { return uint64_t{e.state} << 32 | e.Target(); });
+  finished_ = true;
+}

@@ -1,0 +1,125 @@
+#include "VmJCore/Route/jNdxGraph.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "TrUtils/ErrorLog.h"
+#include "VmJCore/Route/ReadRecords.h"
+#include "VmJCore/Route/jNdxCache.h"
+
+namespace {
+
+constexpr uint32_t kClosedSpeedKmh = 2;
+constexpr uint32_t kUturnClass = 3;
+
+bool ReadHeader(jStream& stream, const jMapIdentity& identity, GraphHeader& header) {
+  const bool read = stream.ReadExact(&header, sizeof header);
+  if (!read || header.marker != GraphHeader::kMarker) {
+    LogPrintf("jRgNdxDataXi::load::readver");
+    return false;
+  }
+  if (std::memcmp(header.magic, GraphHeader::kMagic, 4) != 0 || header.version != GraphHeader::kVersion) {
+    LogPrintf("jRgNdxDataXi::load::wrong tag\ver");
+    return false;
+  }
+  if (const jMapIdentity own = header.identity; !own.Matches(identity)) {
+    LogPrintf("jRgNdxDataXi::load::no same");
+    return false;
+  }
+  if (header.elementCount > kMaxElements || header.linkCount > GraphHeader::kMaxLinks || header.scale == 0) {
+    LogPrintf("jRgNdxDataXi::load::amedge");
+    return false;
+  }
+  if (header.elementCount == 0) {
+    LogPrintf("jRgNdxDataXi::load::init arrays");
+    return false;
+  }
+  return true;
+}
+
+// Takes over the links of each state, when all of them are there and lead to states.
+bool TakeStates(const std::vector<uint32_t>& words, std::span<const RoadLink> links, std::vector<RoadState>& states) {
+  states.resize(words.size());
+  for (size_t state = 1; state < words.size(); ++state) {
+    const RoadState from{words[state]};
+    if (from.LinkCount() == 0) continue;
+    if (from.FirstLink() + from.LinkCount() > links.size()) return false;
+    for (const RoadLink link : links.subspan(from.FirstLink(), from.LinkCount())) {
+      if (link.Target() == 0 || link.Target() >= words.size()) return false;
+    }
+    states[state].word = StateWord::Make(from.FirstLink(), from.LinkCount()) | (from.word & StateWord::kUturnBlocked);
+  }
+  return true;
+}
+
+}  // namespace
+
+bool jNdxGraph::Load(jStream& stream, const jMapIdentity& identity, const jNdxCache& cache) {
+  GraphHeader header;
+  if (!ReadHeader(stream, identity, header)) return false;
+  const uint32_t count = header.elementCount;
+  std::vector<Uint24> lengths;
+  std::vector<uint32_t> words;
+  jNdxGraph graph;
+  if (!ReadRecords(stream, count, lengths) || !ReadRecords(stream, 2 * count, words) ||
+      !ReadRecords(stream, header.linkCount, graph.links_)) {
+    LogPrintf("jRgNdxDataXi::load::read (%u)", 11 * count + 4 * header.linkCount);
+    return false;
+  }
+  if (cache.ElementCount() < count || !TakeStates(words, graph.links_, graph.states_)) {
+    LogPrintf("jRgNdxDataXi::load::links");
+    return false;
+  }
+  graph.elementCount_ = count;
+  graph.scale_ = header.scale;
+  graph.lengths_.reserve(count);
+  for (const Uint24 length : lengths) graph.lengths_.push_back(length.Get() * 255 / header.scale);
+  graph.states_[0].word = graph.states_[count].word = RoadState::kNoWay;  // element 0 is none
+  graph.Refresh(cache);
+  *this = std::move(graph);
+  return true;
+}
+
+size_t jNdxGraph::GetDataSize() const {
+  return lengths_.size() * sizeof lengths_[0] + states_.size() * sizeof states_[0] + links_.size() * sizeof links_[0];
+}
+
+void jNdxGraph::Refresh(const jNdxCache& cache) {
+  turnUnit_ = static_cast<uint32_t>(uint64_t{scale_} * cache.TurnUnit() / 255);
+  for (uint32_t element = 1; element < elementCount_; ++element) RefreshElement(cache, element);
+}
+
+void jNdxGraph::RefreshElement(const jNdxCache& cache, uint32_t element) {
+  for (const int32_t way : {static_cast<int32_t>(element), -static_cast<int32_t>(element)}) {
+    RoadState& state = states_[StateOf(way)];
+    const bool closed = cache.IsClosed(way);
+    state.word &= ~(RoadState::kNoWay | RoadState::kClosed);
+    state.word |= closed ? RoadState::kClosed : cache.HasRoad(way) ? 0 : RoadState::kNoWay;
+    const uint32_t speed = closed ? kClosedSpeedKmh : cache.SpeedKmh(way);
+    const uint64_t time = speed == 0 ? kNeverCost : uint64_t{lengths_[element]} * 64 / speed;
+    state.driveTime = static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost));
+  }
+}
+
+RoadLink jNdxGraph::UturnOf(uint32_t state) const {
+  RoadLink link = RoadLink::Make(ReverseOf(state), kUturnClass);
+  const RoadState& from = states_[state];
+  if (from.Has(StateWord::kUturnBlocked) && from.LinkCount() != 0) link.word |= RoadLink::kBlocked;
+  return link;
+}
+
+bool jNdxGraph::HasLink(int32_t way, int32_t next) const {
+  const auto leadsThere = [target = StateOf(next)](RoadLink link) { return link.Target() == target; };
+  return std::ranges::any_of(LinksOf(StateOf(way)), leadsThere);
+}
+
+void jNdxGraph::AddSuccessors(int32_t way, std::vector<int32_t>& ways) const {
+  for (const RoadLink link : LinksOf(StateOf(way))) {
+    if (IsDrivable(link.Target())) ways.push_back(WayOf(link.Target()));
+  }
+}
+
+void jNdxGraph::SetBlocked(uint32_t link, bool blocked) {
+  uint32_t& word = links_[link].word;
+  word = blocked ? word | RoadLink::kBlocked : word & ~RoadLink::kBlocked;
+}

@@ -1,0 +1,96 @@
+// The road graph of a chart: which way can be driven after which, in plain arrays for the path search.
+//
+// A state is a way by its number (GraphFormat.h). Everything is checked once, when the graph is loaded: from then on each
+// state from 1 to StateCount() - 1 has its links within the array of links, and each of these leads to such a state. So
+// whoever follows them needs no checks. Only the numbers that callers bring along must be good.
+//
+//   for (const RoadLink link : graph.LinksOf(state)) {
+//     if (!link.IsBlocked() && graph.IsDrivable(link.Target())) ...
+//
+// Turning round on the spot is no link: UturnOf makes one up where a search wants it.
+//
+// Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <cstdlib>
+#include <span>
+#include <vector>
+
+#include "VmJCore/Route/GraphFormat.h"
+#include "VmJCore/Route/RouteTypes.h"
+
+class jNdxCache;
+class jStream;
+
+// Costs from here on mean: not at all.
+constexpr uint32_t kNeverCost = 0xFFFFFF;
+
+// A state as searches read it: one record, so that settling a state touches memory once.
+struct RoadState {
+  // Flags in the word, made from the road cache; the rest of it is a StateWord.
+  static constexpr uint32_t kNoWay = 1 << 5;   // can't be driven in this direction
+  static constexpr uint32_t kClosed = 1 << 7;  // can be, but the route settings don't want it
+
+  uint32_t word = 0;
+  // Length * 64 / km/h. A closed road is driven at 2 km/h: to get out of one, not to pass through. kNeverCost without a way.
+  uint32_t driveTime = kNeverCost;
+
+  uint32_t LinkCount() const { return word & StateWord::kMaxLinks; }
+  uint32_t FirstLink() const { return word >> 10; }
+  bool Has(uint32_t flag) const { return (word & flag) != 0; }
+};
+
+class jNdxGraph {
+public:
+  // False, with a line in the log, for data that are damaged or not the chart's or the cache's; the graph is then as it
+  // was before.
+  bool Load(jStream& stream, const jMapIdentity& identity, const jNdxCache& cache);
+  // After changes in the cache: of all elements, or of one.
+  void Refresh(const jNdxCache& cache);
+  void RefreshElement(const jNdxCache& cache, uint32_t element);
+
+  bool IsEmpty() const { return states_.empty(); }
+  uint32_t ElementCount() const { return elementCount_; }
+  uint32_t StateCount() const { return 2 * elementCount_; }
+  uint32_t LinkCount() const { return static_cast<uint32_t>(links_.size()); }
+  size_t GetDataSize() const;
+
+  uint32_t StateOf(int32_t way) const { return elementCount_ + static_cast<uint32_t>(way); }
+  int32_t WayOf(uint32_t state) const { return static_cast<int32_t>(state - elementCount_); }
+  uint32_t ElementOf(uint32_t state) const { return static_cast<uint32_t>(std::abs(WayOf(state))); }
+  uint32_t ReverseOf(uint32_t state) const { return 2 * elementCount_ - state; }
+
+  // Sheet units.
+  uint32_t Length(uint32_t element) const { return lengths_[element]; }
+  // What the weights of turns are multiplied with.
+  uint32_t TurnUnit() const { return turnUnit_; }
+
+  std::span<const RoadState> States() const { return states_; }
+  std::span<const RoadLink> Links() const { return links_; }
+  std::span<const RoadLink> LinksOf(uint32_t state) const {
+    const RoadState& from = states_[state];
+    return {links_.data() + from.FirstLink(), from.LinkCount()};
+  }
+  // Always there; blocked where the state has links and the chart says so.
+  RoadLink UturnOf(uint32_t state) const;
+
+  bool IsDrivable(uint32_t state) const { return !states_[state].Has(RoadState::kNoWay); }
+  bool IsClosed(uint32_t state) const { return states_[state].Has(RoadState::kClosed); }
+
+  // Whether one way leads on to the other, blocked or not.
+  bool HasLink(int32_t way, int32_t next) const;
+  // The ways that can be driven after this one are appended.
+  void AddSuccessors(int32_t way, std::vector<int32_t>& ways) const;
+
+  // By the link's place in Links().
+  void SetBlocked(uint32_t link, bool blocked);
+
+private:
+  uint32_t elementCount_ = 0;
+  uint32_t turnUnit_ = 0;
+  uint32_t scale_ = 255;
+  std::vector<uint32_t> lengths_;
+  std::vector<RoadState> states_;
+  std::vector<RoadLink> links_;
+};

@@ -1,0 +1,44 @@
+// The scales and tilts that a map view steps through, and the scales that have a name, all from the catalogue.
+//
+// A scale is the N of 1:N, so zooming out goes to larger ones. Its end depends on the charts: callers bring the largest
+// scale that a chart is shown at, 0 without charts.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class ParamXml;
+
+class TrScaleTable {
+public:
+  explicit TrScaleTable(const ParamXml& catalog);
+
+  // What zooming one step leads to, from any scale; none at the end.
+  std::optional<uint32_t> NextSmaller(uint32_t scale) const;
+  std::optional<uint32_t> NextLarger(uint32_t scale, uint32_t largestChart) const;
+  uint32_t MinScale() const { return scales_.front(); }
+  uint32_t MaxZoomOut(uint32_t largestChart) const;
+
+  // The same for tilts, in degrees. The first one is flat.
+  std::optional<uint32_t> NextPitchUp(double pitchDeg) const;
+  std::optional<uint32_t> NextPitchDown(double pitchDeg) const;
+  uint32_t MaxPitch() const { return pitches_.back(); }
+
+  // What a view shows that has to show a house, a street...
+  uint32_t build;
+  uint32_t street;
+  uint32_t town;
+  uint32_t region;
+  uint32_t country;
+  uint32_t overview;
+  // From here on zooming out flattens the view.
+  uint32_t zeroPitch;
+
+private:
+  friend class TrView;
+  uint32_t EndOfCharts(uint32_t largestChart) const;
+
+  std::vector<uint32_t> scales_;  // ascending, never empty
+  std::vector<uint32_t> pitches_;
+};

@@ -1,0 +1,199 @@
+// The plain map view: a camera, the picture of the map that follows from it, and every way to move it. The navigation view
+// builds on it.
+//
+// Update draws a picture into the view's device and has the window show it. A second device keeps a copy of the last full
+// picture, without what lies over the map, so that a dialog that closes costs no drawing.
+//
+// Animations run inside the call that begins them: picture after picture, as quickly as they come, until the camera is
+// exactly where it was to go. Whoever touches the screen meanwhile cuts them short, by CoreContext::stopAnimation.
+//
+// A view without a device draws nothing, and one without charts keeps its centre. Nothing here throws. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "View/MapLayer.h"
+#include "View/SceneHost.h"
+#include "core/CoreContext.h"
+#include "mapview/FrameTimes.h"
+#include "mapview/TrGestureParams.h"
+#include "mapview/TrScaleTable.h"
+#include "mapview/ViewParams.h"
+#include "mapview/geo/DeclutterGrid.h"
+#include "mapview/geo/TrCamera.h"
+
+class MapsDocument;
+class TrHorizonLayer;
+class TrMapRenderer;
+class TrSkyLayer;
+
+// How an animated move goes.
+struct CameraMove {
+  uint32_t durationMs = 0;
+  UpdateLevel steps = kQuickFrame;  // the pictures on the way
+  UpdateLevel end = kKeptFrame;
+  uint32_t styleScale = 0;  // what the map shows on the way, as TrView::Update has it
+  uint32_t stepCount = 0;   // 0: as many as the device draws in that time, 30 at most
+};
+
+// What keys do to a view, by the numbers that the key table has.
+enum class ViewCommand : int32_t {
+  kRight = 1,
+  kLeft,
+  kUp,
+  kDown,
+  kZoomIn,
+  kZoomOut,
+  kTurnRight,
+  kTurnLeft,
+  kTiltDown,
+  kTiltUp,
+};
+
+class TrView : public TickListener, public SceneHost {
+public:
+  // Registers with the work space, which must outlive it. Everything else may come later.
+  explicit TrView(WorkSpace& workSpace);
+  ~TrView() override;
+  TrView(const TrView&) = delete;
+  TrView& operator=(const TrView&) = delete;
+
+  // ---- What it draws, and where
+  virtual void SetMapContext(MapsDocument* maps);  // null: no charts
+  // The device to draw into, new or with a new size; the map then covers it.
+  virtual void OnResize(MapOutputDevice& device);
+  // The device for copies. False, and none is kept, when it has another size than the first.
+  bool SetDevice(MapOutputDevice& copies);
+  // The map may cover a part of the device. `mapScreen` is false when it belongs to a dialog.
+  void SetViewRect(const MapRect& rect, bool mapScreen);
+  const MapRect& GetViewRect() const { return viewRect_; }
+  bool IsMapScreen() const { return mapScreen_; }
+  // A size in inches that counts instead of the measured density; see MapOutputDevice.
+  bool SetScreenDiagonal(double inches);
+
+  // ---- Pictures
+  // The style scale tells which objects and styles the map shows; 0 is the camera's own scale.
+  void Update(UpdateLevel level, bool repaint = true, uint32_t styleScale = 0);
+  uint32_t LastUpdateTick() const { return lastUpdateTick_; }
+  // Settings of the picture: they show in the next one.
+  TrDrawParams& Params() { return params_; }
+  TrMapRenderer& Renderer() { return *renderer_; }
+
+  // ---- The camera. Changes show in the next picture.
+  TrCamera& GetCamera() { return camera_; }
+  CameraState GetCameraState() const { return camera_.GetState(); }
+  const TrScaleTable& Scales() const { return scales_; }
+  // False, and nothing changes, for a centre without charts around or a pitch that the table doesn't reach; with `check`
+  // also for a centre outside of all charts or a scale outside the table. Without a centre everything is accepted.
+  bool SetCamera(const CameraChange& change, bool check = true);
+  // The pitch that the user likes where the map isn't flat anyway; none until he has tilted it.
+  std::optional<double> GetUserPitch() const { return userPitch_; }
+  void SetUserPitch(double pitchDeg) { userPitch_ = pitchDeg; }
+
+  // ---- Animated moves
+  // False when it was cut short, and then the camera is at its target as well, or for a centre outside of all charts, and
+  // then it hasn't moved.
+  bool MoveCamera(const CameraChange& target, const CameraMove& move);
+  // To another centre, in a high arc when it is far away.
+  void FlyTo(const CameraChange& target, uint32_t durationMs);
+  // Zooms on until somebody touches the screen or lets go of it.
+  void LongZoom(bool in);
+  void ZoomIn();
+  void ZoomOut();
+  void PitchUp();
+  void PitchDown();
+  bool CanZoomIn() const;
+  bool CanZoomOut() const;
+  bool CanPitchUp() const { return scales_.NextPitchUp(GetCameraState().pitchDeg).has_value(); }
+  bool CanPitchDown() const { return scales_.NextPitchDown(GetCameraState().pitchDeg).has_value(); }
+  // False for a command that it doesn't know.
+  bool HandleKey(ViewCommand command);
+
+  // ---- Fingers, in pixels
+  virtual void OnMouseDown(int x, int y) { gestures_.OnMouseDown({x, y}); }
+  virtual void OnMouseMove(int x, int y) { gestures_.OnMouseMove({x, y}); }
+  virtual void OnMouseUp(int x, int y) { gestures_.OnMouseUp({x, y}); }
+  // Two fingers. The caller draws.
+  void OnZoomGestureBegin() { gestures_.BeginPinch(); }
+  void OnZoomGesture(int x, int y, double scaleFactor, double turnDeg) {
+    gestures_.Pinch({x, y}, scaleFactor, turnDeg);
+  }
+  void OnZoomGestureEnd() { gestures_.EndPinch(); }
+  TrGestureParams& Gestures() { return gestures_; }
+
+  // A full picture follows once the map has been still for a while.
+  void OnTick(uint32_t tick) override;
+
+  // ---- For a view that builds on this one
+  enum UserMove : unsigned { kScaleMoved = 1, kCentreMoved = 2, kRotationMoved = 4, kPitchMoved = 8 };
+  // The user changed the camera.
+  virtual void OnUserMoved(unsigned /*what*/) {}
+  // A tap on the middle of the lower edge.
+  virtual void OnBottomTap() {}
+
+protected:
+  // Before and after each picture. False: there is none.
+  virtual bool BeginUpdate(UpdateLevel) { return true; }
+  virtual void EndUpdate() {}
+  // Parts of the picture, from the ground up.
+  virtual void DrawRoute() {}
+  void DrawRouteManager() override {}
+  virtual void DrawOverlays() {}
+  // Where on the screen the camera's centre belongs.
+  virtual ScreenPoint FindScreenAnchor() const;
+  void UpdateScreenAnchor();
+
+  // While a screen has the map for showing something else, what moves by itself isn't drawn.
+  void SetUserMove(bool on) { userMove_ = on; }
+  bool IsUserMove() const { return userMove_; }
+
+  WorkSpace& GetWorkSpace() { return workSpace_; }
+  MapsDocument* GetMaps() { return maps_; }
+  MapOutputDevice* GetDevice() { return device_; }
+  TrDeclutterGrid& GetGrid() { return grid_; }
+
+private:
+  friend class TrGestureParams;
+
+  // The picture
+  void ApplyUpdate(uint32_t styleScale);
+  void Draw(uint32_t styleScale);
+  void DrawScene() override;
+  void DropCopy();
+
+  // The camera
+  uint32_t LargestChartScale() const;
+  bool IsInAtlas(GeoPoint centre) const;
+  void RememberPitch();
+  void ZoomStep(std::optional<uint32_t> scale);
+  void PitchStep(std::optional<uint32_t> pitch, bool up);
+  void Shift(int dx, int dy);
+
+  WorkSpace& workSpace_;
+  const ViewParams tuning_;
+  const TrScaleTable scales_;
+  TrGestureParams gestures_;
+
+  TrCamera camera_;
+  std::optional<double> userPitch_;
+
+  MapsDocument* maps_ = nullptr;
+  MapOutputDevice* device_ = nullptr;
+  MapOutputDevice* copies_ = nullptr;
+  MapRect viewRect_;
+  bool mapScreen_ = true;
+  bool userMove_ = false;
+
+  TrDrawParams params_;
+  TrDeclutterGrid grid_;
+  std::unique_ptr<TrMapRenderer> renderer_;
+  std::unique_ptr<TrSkyLayer> sky_;
+  std::unique_ptr<TrHorizonLayer> horizon_;
+
+  FrameTimes times_;
+  bool copyValid_ = false;  // the last picture is a full one, and there is a copy
+  bool isRough_ = false;    // the last picture is a quick one
+  uint32_t lastUpdateTick_ = 0;
+};

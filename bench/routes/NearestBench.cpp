@@ -1,0 +1,95 @@
+// The road elements within 300 m of a place, on half a million pieces of road, against an R-tree that is given their
+// bounds ready-made.
+#include <boost/geometry.hpp>
+#include <boost/geometry/index/rtree.hpp>
+#include <chrono>
+#include <cstdio>
+#include <random>
+
+#include "Bench.h"
+#include "VmJCore/Route/NearestEdge.h"
+#include "VmJCore/Route/RoadChart.h"
+
+namespace {
+
+constexpr int32_t kSide = 500;    // crossings in a row
+constexpr int32_t kBlock = 1000;  // sheet units between them: 100 m
+constexpr int32_t kRadius = 3000;
+
+// From every crossing a road east and a road south, each with a bend. Neighbours have neighbouring numbers.
+RoadChart Town() {
+  RoadChart chart;
+  std::minstd_rand random(1);
+  for (uint32_t number = 0; number < 512 * 512; ++number) {
+    int32_t x = 0, y = 0;
+    for (int bit = 0; bit < 9; ++bit) {
+      x |= static_cast<int32_t>(number >> (2 * bit) & 1) << bit;
+      y |= static_cast<int32_t>(number >> (2 * bit + 1) & 1) << bit;
+    }
+    if (x >= kSide || y >= kSide) continue;
+    const PlanePoint from = {x * kBlock, y * kBlock};
+    const auto junction = static_cast<uint32_t>(y * (kSide + 1) + x);
+    const int32_t aside = static_cast<int32_t>(random() % 100);
+    chart.Add({from, {from.x + kBlock / 2, from.y + aside}, {from.x + kBlock, from.y}},
+              {.from = junction, .to = junction + 1});
+    chart.Add({from, {from.x + aside, from.y + kBlock / 2}, {from.x, from.y + kBlock}},
+              {.from = junction, .to = junction + kSide + 1});
+  }
+  return chart;
+}
+
+const Bench nearest([] {
+  namespace bg = boost::geometry;
+  using Point = bg::model::point<int32_t, 2, bg::cs::cartesian>;
+  using BoostBox = bg::model::box<Point>;
+  using Value = std::pair<BoostBox, uint32_t>;
+
+  RoadDevice device(Town().Build());
+  const auto start = std::chrono::steady_clock::now();
+  device.router->Reload();
+  const std::chrono::duration<double, std::milli> loaded = std::chrono::steady_clock::now() - start;
+  jRouteMapSource& source = device.router->Source();
+  std::fprintf(stderr, "%u elements, their graph read in %.1f ms\n", source.ElementCount(), loaded.count());
+
+  std::vector<Value> bounds;
+  for (uint32_t element = 1; element < source.ElementCount(); ++element) {
+    SheetElement geometry;
+    source.ReadElement(element, geometry);
+    const MapRect& rect = geometry.rect;
+    bounds.push_back({{{rect.left, rect.top}, {rect.right, rect.bottom}}, element});
+  }
+  const bg::index::rtree<Value, bg::index::rstar<16>> tree(bounds);
+
+  std::vector<MapRect> boxes;
+  std::minstd_rand random(2);
+  for (int i = 0; i < 1000; ++i) {
+    const auto x = static_cast<int32_t>(random() % (kSide * kBlock)),
+               y = static_cast<int32_t>(random() % (kSide * kBlock));
+    boxes.push_back({x - kRadius, y - kRadius, x + kRadius, y + kRadius});
+  }
+  std::vector<uint32_t> elements;
+  std::vector<Value> values;
+  Compare(
+      "elements_within_300m_x1000",
+      [&] {
+        uint64_t found = 0;
+        for (const MapRect& box : boxes) {
+          elements.clear();
+          FindElementsIn(source, box, elements);
+          found += elements.size();
+        }
+        return found;
+      },
+      [&] {
+        uint64_t found = 0;
+        for (const MapRect& box : boxes) {
+          values.clear();
+          tree.query(bg::index::intersects(BoostBox({box.left, box.top}, {box.right, box.bottom})),
+                     std::back_inserter(values));
+          found += values.size();
+        }
+        return found;
+      });
+});
+
+}  // namespace

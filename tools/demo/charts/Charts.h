@@ -1,0 +1,30 @@
+// The chart files of the demo country. Each answers false when the file can't be written.
+//
+// Charts lie over one another: the general map below, the country's chart on it, and those of its regions on top. Views of
+// so much land that a region's chart ends are drawn from those below alone.
+#pragma once
+
+#include <string_view>
+
+#include "charts/ChartWriter.h"
+#include "country/Country.h"
+
+namespace demo {
+
+// What all of them have in common. The id is the chart's own.
+struct ChartIdentity {
+  uint32_t mapId;
+  std::u16string title;
+  uint32_t maxScale;
+  uint32_t displayScale;
+};
+void SetIdentity(ChartWriter& chart, const ChartIdentity& identity);
+// The land that the chart speaks for.
+void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness);
+MapRect BoundsOf(const Country& country, const Box& box);
+
+bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path);
+bool WriteCountryChart(const Country& country, std::span<const std::string> regionFiles, std::u16string_view path);
+bool WriteGeneralMap(const Country& country, std::u16string_view path);
+
+}  // namespace demo

@@ -1,0 +1,139 @@
+// The charts that show the country from afar: one of itself, and one of the ocean that it lies in.
+#include "charts/Charts.h"
+#include "charts/MapObjects.h"
+#include "country/Chance.h"
+#include "mapview/geo/PlaneTransform.h"
+
+namespace demo {
+
+namespace {
+
+constexpr uint32_t kCountryId = 900;
+constexpr uint32_t kGeneralId = 901;
+constexpr double kOcean = 1400000;  // from the country to the edge of the general map
+
+Line Rectangle(const Box& box) { return {box.low, {box.high.x, box.low.y}, box.high, {box.low.x, box.high.y}}; }
+
+void AddOutline(MapSheet& sheet, const Line& outline, uint32_t colour, double tolerance) {
+  Line ring = outline;
+  ring.push_back(ring.front());
+  ring = Simplified(ring, tolerance);
+  ring.pop_back();
+  if (ring.size() >= 3) sheet.AddArea({&ring, 1}, colour);
+}
+
+Line TownOutline(const Town& town) {
+  Line ring;
+  for (int i = 0; i < 10; ++i) {
+    const double angle = i * 0.628;
+    const double radius = town.radius * (0.95 + 0.22 * Waves(town.population, i));
+    ring.push_back(town.centre + Vec{std::cos(angle), std::sin(angle)} * radius);
+  }
+  return SmoothRing(ring, town.radius / 5);
+}
+
+void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
+  const Landscape& land = country.land;
+  MapSheet ground(country, Mix(box.low, box.high, 0.5));
+  const Line sea = Rectangle(box);
+  ground.AddArea({&sea, 1}, kWaterColour);
+  AddOutline(ground, land.coast, kGroundColour, 25);
+  chart.BeginGroup({.drawOrder = kGroundOrder});
+  chart.AddSheet("ground", ground.Bounds(), ground.Finish());
+
+  MapSheet woods(country, land.woods[0].outline[0]);
+  for (const Wood& wood : land.woods) AddOutline(woods, wood.outline, kWoodColour, 20);
+  chart.BeginGroup({.drawOrder = kLandOrder});
+  chart.AddSheet("woods", woods.Bounds(), woods.Finish());
+
+  MapSheet towns(country, land.towns[0].centre);
+  for (const Town& town : land.towns) AddOutline(towns, TownOutline(town), 0xE0D8CC, 5);
+  chart.BeginGroup({.drawOrder = kTownOrder});
+  chart.AddSheet("towns", towns.Bounds(), towns.Finish());
+
+  MapSheet water(country, land.towns[0].centre);
+  for (const River& river : land.rivers) {
+    Line banks = river.left;
+    banks.insert(banks.end(), river.right.rbegin(), river.right.rend());
+    AddOutline(water, banks, kWaterColour, 6);
+    water.AddStyledLine(Simplified(river.middle, 30), u"#w18 rA9CDE0");  // where its banks fall together
+  }
+  for (const Line& isle : land.isles) AddOutline(water, isle, kGroundColour, 10);
+  for (const DrawnLine& line : land.lines) {
+    if (line.kind == LineKind::kRailway) water.AddStyledLine(Simplified(line.points, 15), u"##r8C8C8C w20#rF4F4F4 w10 p120:120");
+  }
+  chart.BeginGroup({.drawOrder = kLineOrder});
+  chart.AddSheet("water", water.Bounds(), water.Finish());
+}
+
+void AddRoads(ChartWriter& chart, const Country& country, const Box& box) {
+  MapSheet sheet(country, Mix(box.low, box.high, 0.5));
+  sheet.AddPlaceholder();
+  for (const Road& road : country.overview.roads) sheet.AddRoad(road);
+  chart.Set(ChartNumber::kRoadElements, sheet.ObjectCount());
+  chart.Set(ChartText::kRoads, "roads");
+  chart.BeginGroup({.drawOrder = kRoadOrder});
+  chart.AddSheet("roads", sheet.Bounds(), sheet.Finish());
+}
+
+// A town is named from so far away as it is great.
+uint32_t NameScale(const Town& town) {
+  if (town.population > 50000) return 12000000;
+  if (town.population > 14000) return 5000000;
+  if (town.population > 7000) return 2500000;
+  return town.population > 4000 ? 1500000 : 800000;
+}
+
+void AddNames(ChartWriter& chart, const Country& country) {
+  MapSheet sheet(country, country.land.towns[0].centre);
+  for (const Town& town : country.land.towns) {
+    sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 5.5 : 4.2, 0x33302B, 30000, NameScale(town)});
+  }
+  for (const River& river : country.land.rivers) {
+    const Line reach = Stretch(river.middle, Length(river.middle) * 0.3, Length(river.middle) * 0.6);
+    sheet.AddLabel(Simplified(reach, 50), river.name, {3.6, 0x3F789C, 100000, 3000000});
+  }
+  chart.BeginGroup({.drawOrder = kLabelOrder});
+  chart.AddSheet("names", sheet.Bounds(), sheet.Finish());
+}
+
+}  // namespace
+
+bool WriteCountryChart(const Country& country, std::span<const std::string> regionFiles, std::u16string_view path) {
+  const Box box = BoxOf(country.land.coast).Grown(15000);
+  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.capital));
+  SetIdentity(chart, {kCountryId, country.name, 12000000, 1500000});
+  chart.Set(ChartNumber::kRegionMap, 1);
+  for (const std::string& file : regionFiles) chart.AddSubMap(file);
+  AddLand(chart, country, box);
+  AddRoads(chart, country, box);
+  AddNames(chart, country);
+  AddCoverage(chart, country, box, 1);
+  return chart.Finish();
+}
+
+bool WriteGeneralMap(const Country& country, std::u16string_view path) {
+  constexpr uint32_t kCoarseness = 20;
+  const Box box = BoxOf(country.land.coast).Grown(kOcean);
+  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.capital));
+  SetIdentity(chart, {kGeneralId, u"Ocean", 100000000, 10000000});
+  chart.Set(ChartNumber::kGeneralMap, 1);
+
+  MapSheet ground(country, Mix(box.low, box.high, 0.5), kCoarseness);
+  const Line sea = Rectangle(box);
+  ground.AddArea({&sea, 1}, kWaterColour);
+  AddOutline(ground, country.land.coast, kGroundColour, 400);
+  for (const FarLand& far : country.land.farLands) AddOutline(ground, far.outline, kGroundColour, 400);
+  chart.BeginGroup({.drawOrder = kGroundOrder});
+  chart.AddSheet("ground", ground.Bounds(), ground.Finish());
+
+  MapSheet names(country, Mix(box.low, box.high, 0.5), kCoarseness);
+  names.AddLabel(CentreOf(country.land.coast), country.name, {6, 0x6A6256, 12000000, 100000000});
+  for (const FarLand& far : country.land.farLands) names.AddLabel(CentreOf(far.outline), far.name, {5, 0x6A6256, 1000000, 60000000});
+  chart.BeginGroup({.drawOrder = kLabelOrder});
+  chart.AddSheet("names", names.Bounds(), names.Finish());
+  AddCoverage(chart, country, box, kCoarseness);
+  return chart.Finish();
+}
+
+}  // namespace demo

@@ -1,0 +1,118 @@
+#include "country/Country.h"
+
+#include <numbers>
+
+#include "country/Areas.h"
+#include "country/Blocks.h"
+#include "country/Names.h"
+#include "country/Places.h"
+#include "country/Roads.h"
+#include "country/Streets.h"
+
+namespace demo {
+
+namespace {
+
+constexpr double kEarthRadius = 6378137;
+
+}  // namespace
+
+// A Mercator plane, so that angles stay what they are, wherever the country lies.
+GeoPoint Country::ToGeo(Vec p) const {
+  const double radian = std::numbers::pi / 180;
+  const double scale = kEarthRadius * std::cos(capital.lat * radian);
+  const double ordinate = std::asinh(std::tan(capital.lat * radian)) + p.y / scale;
+  double lon = capital.lon + p.x / scale / radian;
+  lon -= 360 * std::floor((lon + 180) / 360);
+  return {std::atan(std::sinh(ordinate)) / radian, lon};
+}
+
+namespace {
+
+void AddRailways(Region& region, const Landscape& land) {
+  for (const DrawnLine& line : land.lines) {
+    if (line.kind != LineKind::kRailway) continue;
+    Line part;
+    for (const Vec p : line.points) {
+      if (region.box.Contains(p)) part.push_back(p);
+    }
+    if (part.size() > 1) region.railways.push_back(Simplified(part, 0.5));
+  }
+}
+
+// Woods, parks and waters that are large enough to have a name.
+void NameAreas(Region& region) {
+  uint32_t woods = 0;
+  for (const std::vector<Area>* areas : {&region.areas, &region.blocks}) {
+    for (const Area& area : *areas) {
+      const double size = AreaOf(area.rings[0]);
+      const bool isCyrillic = Landscape::IsCyrillic(CentreOf(area.rings[0]));
+      if (area.use == LandUse::kWood && areas == &region.areas && size > 800000) {
+        region.named.push_back(area);
+        region.named.back().name = WoodName(isCyrillic, woods++);
+      } else if (area.use == LandUse::kPark && size > 25000) {
+        region.named.push_back(area);
+        region.named.back().name = isCyrillic ? u"Городской сад" : u"Gradski vrt";
+      }
+    }
+  }
+}
+
+Region MakeRegion(const Landscape& land, const Box& box, std::u16string title) {
+  Region region;
+  region.title = std::move(title);
+  region.box = box;
+  Settlement settlement = Settle(land, box);
+  for (const Town& town : land.towns) {
+    if (box.Contains(town.centre)) region.towns.push_back(town);
+  }
+  region.towns.insert(region.towns.end(), settlement.villages.begin(), settlement.villages.end());
+  const std::vector<uint32_t> roadOf = BuildRoads(region, settlement);
+  BuildAreas(region, settlement);
+  BuildBlocks(region, settlement, roadOf);
+  BuildRoundabouts(region);
+  SortRoads(region);
+  NameStreets(region);
+  SetRules(region);
+  MakeOneWayStreets(region);
+  NumberHouses(region);
+  BuildPlaces(region);
+  BuildSigns(region);
+  AddRailways(region, land);
+  NameAreas(region);
+  return region;
+}
+
+// The same roads as in the regions, but the motorway is one line that others simply meet.
+Region MakeOverview(const Landscape& land) {
+  std::vector<DrawnLine> lines;
+  for (const DrawnLine& line : land.lines) {
+    if (line.kind <= LineKind::kSecondaryRoad && line.route != 0) lines.push_back(line);
+    if (line.kind == LineKind::kMotorway) lines.back().kind = LineKind::kTrunkRoad;
+  }
+  Settlement settlement = {Partition(lines, 0), {}, {}};
+  settlement.uses.assign(settlement.land.FaceCount(), LandUse::kField);
+  Region overview;
+  BuildRoads(overview, settlement);
+  for (Road& road : overview.roads) {
+    if (road.route == kMotorwayRoute) road.grade = LineKind::kMotorway;
+    road.points = Simplified(road.points, 12);
+  }
+  SortRoads(overview);
+  SetRules(overview);
+  return overview;
+}
+
+}  // namespace
+
+Country MakeCountry(const CountryPlan& plan) {
+  Country country;
+  country.capital = plan.capital;
+  country.name = u"Lirnija";
+  country.land = MakeLandscape(1);
+  country.overview = MakeOverview(country.land);
+  country.regions.push_back(MakeRegion(country.land, {{-9500, -10000}, {16500, 10000}}, u"Zapadna obala"));
+  return country;
+}
+
+}  // namespace demo

@@ -1,0 +1,118 @@
+// The demo country: everything that its charts, searches, routes and warnings are written from.
+//
+// The landscape is there as a whole. What lies close up is made region by region; a region becomes a chart of its own.
+// The same arguments always give the same country.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "TrUtils/MapTypes.h"
+#include "country/Landscape.h"
+#include "country/Settling.h"
+
+namespace demo {
+
+// A road between two junctions. It touches others at its ends only, and exactly there.
+struct Road {
+  enum Kind : uint8_t { kPlain, kRoundabout, kRamp, kBridge, kTunnel, kFerry };
+
+  uint32_t from = 0;  // junctions
+  uint32_t to = 0;
+  LineKind grade = LineKind::kStreet;
+  Kind kind = kPlain;
+  bool isOneWay = false;  // from its start to its end
+  bool hasToll = false;
+  uint8_t lanes = 2;
+  uint8_t speedKmh = 50;
+  uint16_t route = 0;
+  uint32_t street = kNone;
+  Line points = {};  // with both ends
+};
+
+// Nobody may turn from the one road into the other.
+struct Ban {
+  uint32_t from = 0;
+  uint32_t to = 0;
+};
+
+struct Street {
+  std::u16string name;
+  uint32_t town = 0;
+  struct Part {
+    uint32_t road;
+    bool isReversed;
+  };
+  std::vector<Part> parts;  // one after another
+};
+
+struct Building {
+  std::array<Vec, 6> corners;
+  uint8_t cornerCount = 4;
+  uint8_t floors = 2;
+  uint8_t colour = 0;  // of its walls
+  uint16_t number = 0;  // 0: none
+  uint32_t street = kNone;
+
+  std::span<const Vec> Outline() const { return {corners.data(), cornerCount}; }
+};
+
+struct Area {
+  LandUse use = LandUse::kField;
+  std::vector<Line> rings;  // the outer one first
+  std::u16string name;
+};
+
+// Something to look for: its class is an ObjectClass of the demo device.
+struct Place {
+  uint16_t code = 0;
+  Vec at;
+  std::u16string name;
+  uint32_t street = kNone;
+  uint16_t number = 0;
+};
+
+// A traffic sign or a camera, for those who drive the way that it says.
+struct Sign {
+  uint16_t code = 0;
+  Vec at;
+  uint16_t bearingDeg = 0;
+  std::u16string text = {};  // the lanes, for signs that show them
+};
+
+struct Region {
+  std::u16string title;
+  Box box;
+  std::vector<Town> towns;  // and villages
+  std::vector<Vec> junctions;
+  std::vector<Road> roads;
+  std::vector<Ban> bans;
+  std::vector<Street> streets;
+  std::vector<Area> areas;   // sea, water, woods, towns
+  std::vector<Area> blocks;  // what towns and the open land are made of
+  std::vector<Area> named;   // lakes, woods, parks: where their names stand
+  std::vector<Line> railways;
+  std::vector<Building> buildings;
+  std::vector<Place> places;
+  std::vector<Sign> signs;
+  std::vector<Sign> cameras;
+};
+
+struct Country {
+  GeoPoint capital;
+  std::u16string name;
+  Landscape land;
+  Region overview;  // only the great roads, of the whole country
+  std::vector<Region> regions;
+
+  GeoPoint ToGeo(Vec p) const;
+};
+
+struct CountryPlan {
+  GeoPoint capital = {46.5, -14};  // out in the ocean, where nobody else's map is
+  uint32_t roads = 2000;           // about so many in the first region
+};
+Country MakeCountry(const CountryPlan& plan);
+
+}  // namespace demo

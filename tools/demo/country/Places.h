@@ -1,0 +1,12 @@
+// What people look for in a region, and what drivers are warned of.
+#pragma once
+
+#include "country/Country.h"
+
+namespace demo {
+
+void BuildPlaces(Region& region);
+// Limits where they begin, lanes before the exits of the motorway, cameras along the great roads.
+void BuildSigns(Region& region);
+
+}  // namespace demo
