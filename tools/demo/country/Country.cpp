@@ -58,11 +58,12 @@ void NameAreas(Region& region) {
   }
 }
 
-Region MakeRegion(const Landscape& land, const Box& box, std::u16string title) {
+Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty,
+                  std::u16string title) {
   Region region;
   region.title = std::move(title);
   region.box = box;
-  Settlement settlement = Settle(land, box);
+  Settlement settlement = Settle(land, box, plenty);
   for (const Town& town : land.towns) {
     if (box.Contains(town.centre)) region.towns.push_back(town);
   }
@@ -109,9 +110,17 @@ Country MakeCountry(const CountryPlan& plan) {
   Country country;
   country.capital = plan.capital;
   country.name = u"Lirnija";
-  country.land = MakeLandscape(1);
+  // More roads first need more land, then more people on it.
+  const double growth = std::sqrt(plan.roads / 2000.0);
+  const double reach = std::clamp(std::pow(growth, 0.75), 0.3, 7.0);
+  const Plenty plenty = {.towns = std::max(1.0, std::pow(growth, 0.5)),
+                         .townRadius = std::pow(growth, 0.4),
+                         .villages = std::max(1.0, std::pow(growth, 0.6)),
+                         .countryRoads = std::pow(growth, 0.9)};
+  country.land = MakeLandscape(plenty);
   country.overview = MakeOverview(country.land);
-  country.regions.push_back(MakeRegion(country.land, {{-9500, -10000}, {16500, 10000}}, u"Zapadna obala"));
+  const Box west = {{-8500 - 1000 * reach, -10000 * reach}, {16500 + 26000 * (reach - 1), 10000 * reach}};
+  country.regions.push_back(MakeRegion(country.land, west, plenty, u"Zapadna obala"));
   return country;
 }
 

@@ -107,10 +107,10 @@ bool IsFree(const Landscape& land, Vec p, double room) {
 constexpr Vec kCapitalsNeighbours[] = {{10800, 4700}, {5200, -7400}, {1500, 8200}, {14800, -3600}};
 
 // Each new town takes, of some places, the one farthest from the others; near the capital people live closer together.
-void SettleTowns(Landscape& land, Chance& chance, double growth) {
-  land.towns = {{u"", {0, 0}, 1500 * growth, 84000, false}, {u"", {97000, -14500}, 1300 * growth, 61000, true}};
+void SettleTowns(Landscape& land, Chance& chance, const Plenty& plenty) {
+  land.towns = {{u"", {0, 0}, 1500 * plenty.townRadius, 84000, false}, {u"", {97000, -14500}, 1300 * plenty.townRadius, 61000, true}};
   for (const Vec p : kCapitalsNeighbours) land.towns.push_back({u"", p, 0, 0, false});
-  const int count = static_cast<int>(70 * growth);
+  const int count = static_cast<int>(70 * plenty.towns);
   while (static_cast<int>(land.towns.size()) < count) {
     Vec best;
     double mostRoom = 0;
@@ -128,7 +128,7 @@ void SettleTowns(Landscape& land, Chance& chance, double growth) {
   for (size_t i = 2; i < land.towns.size(); ++i) {
     Town& town = land.towns[i];
     town.population = static_cast<uint32_t>(chance.Between(0.8, 1.2) * 45000 / std::pow(i, 0.75));
-    town.radius = 1500 * growth * std::sqrt(town.population / 84000.0);
+    town.radius = 1500 * plenty.townRadius * std::sqrt(town.population / 84000.0);
     town.isCyrillic = land.IsCyrillic(town.centre);
   }
   uint32_t numbers[2] = {};
@@ -252,7 +252,7 @@ void BuildEmbankments(Landscape& land) {
 
 }  // namespace
 
-Landscape MakeLandscape(double growth) {
+Landscape MakeLandscape(const Plenty& plenty) {
   Chance chance(1);
   Landscape land;
   land.coast = MakeCoast();
@@ -267,16 +267,19 @@ Landscape MakeLandscape(double growth) {
     const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
     const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
     if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
-    land.woods.push_back({u"", MakeBlob(chance.Next(), p, radius, chance.Between(1, 2.2), chance.Between(0, kPi))});
+    const double longer = chance.Between(1, 2.2), slant = chance.Between(0, kPi);
+    Wood wood = {MakeBlob(chance.Next(), p, radius, longer, slant), {}};
+    wood.box = BoxOf(wood.outline);
+    land.woods.push_back(std::move(wood));
   }
-  SettleTowns(land, chance, growth);
+  SettleTowns(land, chance, plenty);
   BuildRoads(land, chance);
   land.lines.push_back({LineKind::kMotorway, kMotorwayRoute, Smooth(kMotorway, 40)});
   land.lines.push_back({LineKind::kRailway, 0, Smooth(kRailway, 40)});
   land.lines.push_back({LineKind::kFerry, 0, Smooth(kFerry, 40)});
   land.lines.push_back({LineKind::kMainRoad, 2, Smooth(kNorthernCoastRoad, 40)});
   land.lines.push_back({LineKind::kMainRoad, 3, Smooth(kSouthernCoastRoad, 40)});
-  for (const auto& bridge : kBridges) land.lines.push_back({LineKind::kSecondaryRoad, 0, {bridge[0], bridge[1]}});
+  for (const auto& bridge : kBridges) land.lines.push_back({LineKind::kStreet, 0, {bridge[0], bridge[1]}});
   BuildEmbankments(land);
   return land;
 }
@@ -299,7 +302,7 @@ bool Landscape::IsWater(Vec p) const {
 bool Landscape::IsCyrillic(Vec p) { return p.y + 3500 * Waves(7, p.x / 20000) < -3000; }
 
 bool Landscape::IsWood(Vec p) const {
-  return std::ranges::any_of(woods, [&](const Wood& wood) { return IsInside(wood.outline, p); });
+  return std::ranges::any_of(woods, [&](const Wood& wood) { return wood.box.Contains(p) && IsInside(wood.outline, p); });
 }
 
 }  // namespace demo

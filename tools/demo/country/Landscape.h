@@ -26,8 +26,8 @@ struct River {
 };
 
 struct Wood {
-  std::u16string name;
   Line outline;
+  Box box;
 };
 
 constexpr uint16_t kMotorwayRoute = 1;
@@ -53,7 +53,13 @@ struct Landscape {
   static bool IsCyrillic(Vec p);  // the south
 };
 
-// Towns lie the denser, and are the greater, the more there is to be in the country: 1 is the usual.
-Landscape MakeLandscape(double growth);
+// How much there is of everything; 1 is the usual.
+struct Plenty {
+  double towns = 1;       // how many
+  double townRadius = 1;
+  double villages = 1;    // on the same land
+  double countryRoads = 1;
+};
+Landscape MakeLandscape(const Plenty& plenty);
 
 }  // namespace demo

@@ -52,15 +52,43 @@ constexpr const char16_t* kWoods[] = {u"Velika šuma", u"Medvjeđa šuma", u"Tih
 constexpr const char16_t* kCyrillicWoods[] = {u"Тёмный лес",  u"Журавлиный бор", u"Старый бор",  u"Лисий лес", u"Берёзовая роща",
                                               u"Волчий лог",  u"Дальний лес",    u"Совиная роща", u"Ельник",   u"Царский лес"};
 
-// Names run out in large countries: then they begin anew with a number.
-std::u16string Pick(Words words, uint32_t number) {
-  std::u16string name = words[number % words.size()];
-  const size_t round = number / words.size();
-  if (round > 0) {
-    name += u' ';
-    for (const char digit : std::to_string(round + 1)) name += static_cast<char16_t>(digit);
-  }
+// Large countries need more names than the lists have: their towns are called after trees, their streets after others.
+constexpr const char16_t* kTrees[] = {u"Hrast", u"Javor", u"Brest", u"Buk",  u"Lip",   u"Vrb",   u"Orah", u"Kesten", u"Jablan", u"Smrek",
+                                      u"Bor",   u"Topol", u"Jasik", u"Drijen", u"Grab", u"Šipk", u"Lijesk", u"Malin", u"Kupin"};
+constexpr const char16_t* kTreeEndings[] = {u"ovac", u"ovo", u"ik", u"ovica", u"ovci", u"ovo Selo", u"ov Dol", u"ova Gora", u"ov Brod", u"ova Luka"};
+constexpr const char16_t* kCyrillicTrees[] = {u"Ольх", u"Сосн", u"Берёз", u"Дуб",   u"Лип",  u"Клен", u"Рябин", u"Терн", u"Вяз",
+                                              u"Ел",   u"Бук",  u"Граб",  u"Верб",  u"Калин", u"Малин", u"Пихт", u"Кедр"};
+constexpr const char16_t* kCyrillicTreeEndings[] = {u"овка",     u"ово",      u"овец",      u"овый Яр",  u"овая Роща",
+                                                    u"овый Мыс", u"овая Горка", u"овые Луга", u"овый Ключ", u"овичи"};
+constexpr const char16_t* kWhich[] = {u"Gornja ", u"Donja ", u"Nova ", u"Mala ", u"Stara ", u"Duga ", u"Kriva "};
+constexpr const char16_t* kCyrillicWhich[] = {u"Верхняя ", u"Нижняя ", u"Новая ", u"Малая ", u"Старая ", u"Большая ", u"Дальняя "};
+
+std::u16string Numbered(std::u16string name, size_t number) {
+  name += u' ';
+  for (const char digit : std::to_string(number)) name += static_cast<char16_t>(digit);
   return name;
+}
+
+std::u16string Compound(Words beginnings, Words endings, uint32_t number) {
+  const size_t count = beginnings.size() * endings.size();
+  // A stride without a common factor visits all of them, and neighbours differ.
+  const size_t pick = number * size_t{77} % count;
+  const std::u16string name = std::u16string(beginnings[pick % beginnings.size()]) + endings[pick / beginnings.size()];
+  return number < count ? name : Numbered(name, number / count + 1);
+}
+
+// From the second time on the names of streets get something before them, if that goes with them.
+std::u16string PickStreet(Words words, Words which, std::u16string_view ending, uint32_t number) {
+  const std::u16string name = words[number % words.size()];
+  const size_t round = number / words.size();
+  if (round == 0) return name;
+  if (round > which.size() || !name.ends_with(ending)) return Numbered(name, round + 1);
+  return which[round - 1] + name;
+}
+
+std::u16string Pick(Words words, uint32_t number) {
+  const std::u16string name = words[number % words.size()];
+  return number < words.size() ? name : Numbered(name, number / words.size() + 1);
 }
 
 struct PlaceWords {
@@ -119,10 +147,14 @@ constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},    
 }  // namespace
 
 std::u16string TownName(bool isCyrillic, uint32_t number) {
-  return Pick(isCyrillic ? Words(kCyrillicTowns) : Words(kTowns), number);
+  const Words words = isCyrillic ? Words(kCyrillicTowns) : Words(kTowns);
+  if (number < words.size()) return words[number];
+  number -= static_cast<uint32_t>(words.size());
+  return isCyrillic ? Compound(kCyrillicTrees, kCyrillicTreeEndings, number) : Compound(kTrees, kTreeEndings, number);
 }
 std::u16string StreetName(bool isCyrillic, uint32_t number) {
-  return Pick(isCyrillic ? Words(kCyrillicStreets) : Words(kStreets), number);
+  return isCyrillic ? PickStreet(kCyrillicStreets, kCyrillicWhich, u"ая улица", number)
+                    : PickStreet(kStreets, kWhich, u"a ulica", number);
 }
 std::u16string MainStreetName(bool isCyrillic, uint32_t number) {
   return Pick(isCyrillic ? Words(kCyrillicMainStreets) : Words(kMainStreets), number);

@@ -89,8 +89,8 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
 
 class Settler {
 public:
-  Settler(const Landscape& landscape, const Box& region, Settlement& settlement)
-      : landscape_(landscape), region_(region), out_(settlement), chance_(2), divider_(settlement.land, chance_) {}
+  Settler(const Landscape& landscape, const Box& region, const Plenty& plenty, Settlement& settlement)
+      : landscape_(landscape), region_(region), plenty_(plenty), out_(settlement), chance_(2), divider_(settlement.land, chance_) {}
 
   void Run() {
     PlaceVillages();
@@ -155,14 +155,14 @@ private:
 
   void PlaceVillages() {
     const Vec size = region_.high - region_.low;
-    const int count = static_cast<int>(size.x * size.y / 22e6);
+    const int count = static_cast<int>(size.x * size.y / 22e6 * plenty_.villages);
     for (int i = 0; i < count * 8 && static_cast<int>(out_.villages.size()) < count; ++i) {
       const Vec p = region_.low + Vec{size.x * chance_.Unit(), size.y * chance_.Unit()};
       double room = 1e9;
       for (const Town& town : landscape_.towns) room = std::min(room, Distance(town.centre, p) - town.radius);
       for (const Town& town : out_.villages) room = std::min(room, Distance(town.centre, p));
       const Box inner = region_.Grown(-500);
-      if (room < 1800 || !inner.Contains(p) || !landscape_.IsLand(p) || landscape_.IsWater(p)) continue;
+      if (room < 1800 / std::sqrt(plenty_.villages) || !inner.Contains(p) || !landscape_.IsLand(p) || landscape_.IsWater(p)) continue;
       const bool isCyrillic = landscape_.IsCyrillic(p);
       const auto number = static_cast<uint32_t>(landscape_.towns.size() + out_.villages.size());
       out_.villages.push_back({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
@@ -195,7 +195,7 @@ private:
 
   // How many blocks people want to have in the face, and how much of it is town.
   double BlocksIn(const Line& outline, double area, double& townPart) const {
-    double blocks = area / (250 * kHectare);
+    double blocks = area / (250 * kHectare) * plenty_.countryRoads;
     townPart = 0;
     const Vec centre = CentreOf(outline);
     ForTownsIn(BoxOf(outline), [&](const Town& town) {
@@ -266,6 +266,7 @@ private:
 
   const Landscape& landscape_;
   const Box region_;
+  const Plenty plenty_;
   Settlement& out_;
   Chance chance_;
   Divider divider_;
@@ -273,9 +274,9 @@ private:
 
 }  // namespace
 
-Settlement Settle(const Landscape& landscape, const Box& region) {
+Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty) {
   Settlement settlement = {Partition(FirstLines(landscape, region), kLooseEnds), {}, {}};
-  Settler(landscape, region, settlement).Run();
+  Settler(landscape, region, plenty, settlement).Run();
   return settlement;
 }
 

@@ -25,6 +25,6 @@ struct Settlement {
   std::vector<Town> villages;
 };
 
-Settlement Settle(const Landscape& landscape, const Box& region);
+Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty);
 
 }  // namespace demo
