@@ -38,7 +38,7 @@ void TrClipBatch::Begin(const TrCamera& camera, const MapRect& box, const SheetI
   if (slots_.size() < sheet.geometryCount) slots_.resize(sheet.geometryCount);
   lines_.clear();
   runs_.clear();
-  points_.clear();
+  points_.Truncate(0);
   refs_.clear();
 }
 
@@ -50,9 +50,13 @@ void TrClipBatch::SetThresholds2D(int32_t gap) {
 void TrClipBatch::SetBandTable(const MapRect& view, const GapBands& gaps) {
   tilted_ = true;
   bandTop_ = view.top;
-  bandsPerRow_ = 1.0f / static_cast<float>(std::max((int64_t{view.bottom} - view.top) >> 3, int64_t{1}));
-  gaps_ = gaps;
-  if (keepAll_) gaps_.fill({-1, -1});
+  const int64_t rows = std::max<int64_t>((int64_t{view.bottom} - view.top) >> 3, 1);
+  lastBandRow_ = static_cast<uint64_t>(rows) * bands_.size() - 1;
+  bandsPerRow32_ = ((uint64_t{1} << 32) + rows - 1) / rows;
+  for (size_t i = 0; i < bands_.size(); ++i) {
+    const ScreenPoint gap = keepAll_ ? ScreenPoint{-1, -1} : gaps[i];
+    bands_[i] = {gap.x, gap.y, 2 * (int64_t{gap.x} + gap.y)};
+  }
 }
 
 void TrClipBatch::AddLine(const SheetElement& element) {
@@ -84,61 +88,53 @@ void TrClipBatch::Clip(const SheetElement& element) {
     runs_.push_back({0, begin, end});
     runs_.push_back({0, end, end});
   } else {
-    work_.clear();
+    work_.Truncate(0);
     Project(element, work_);
-    ClipPolylineToRect(box_, work_, runs_, points_);
+    ClipPolylineToRect(box_, {work_.data(), work_.size()}, runs_, points_);
   }
   if (tilted_ && !element.heights.empty()) AddLevels(firstRun);
 }
 
-void TrClipBatch::Project(const SheetElement& element, std::vector<ClipPoint>& points) const {
-  const size_t begin = points.size(), count = element.points.size();
-  points.resize(begin + count + 1);  // Thin writes one point ahead
-  ClipPoint* const kept = points.data() + begin;
-  const auto level = [&](size_t i) {
-    const ScreenPoint p = camera_->PlaneToScreen8(element.points[i]);
-    return ClipPoint{p.x, p.y, 0};
-  };
-  const auto raised = [&](size_t i) {
-    const ScreenPoint p = camera_->PlaneToScreen8(element.points[i]);
-    return ClipPoint{p.x, p.y, element.heights[i]};
-  };
+// Appends the element's points to an array whose end may be anything.
+void TrClipBatch::Project(const SheetElement& element, ClipPoints& points) const {
+  const size_t count = element.points.size();
+  ClipPoint* const kept = points.Reserve(count + 1);  // Thin writes one point ahead
+  const auto level = [](size_t) { return 0; };
+  const auto raised = [&](size_t i) { return element.heights[i]; };
   const auto flatGaps = [gap = gap_](int64_t dx, int64_t dy, int32_t) {
     return Step{dx + dy > gap, dx + dy > 2 * gap};
   };
   const auto tiltedGaps = [this](int64_t dx, int64_t dy, int32_t y) {
-    const float band = std::abs(static_cast<float>((y >> 3) - int64_t{bandTop_})) * bandsPerRow_;
-    const ScreenPoint gap = gaps_[static_cast<int>(std::min(band, 7.0f))];
-    return Step{dx > gap.x || dy > gap.y, dx + dy > 2 * (int64_t{gap.x} + gap.y)};
+    const uint64_t row = std::min<uint64_t>(std::abs((y >> 3) - bandTop_), lastBandRow_);
+    const Band& band = bands_[row * bandsPerRow32_ >> 32];
+    return Step{bool((dx > band.gapX) | (dy > band.gapY)), dx + dy > band.longStep};
   };
-  const size_t end = begin + (!tilted_                  ? Thin(count, kept, level, flatGaps)
-                              : element.heights.empty() ? Thin(count, kept, level, tiltedGaps)
-                                                        : Thin(count, kept, raised, tiltedGaps));
-  points.resize(end);
+  ClipPoint* const end = !tilted_                  ? Thin(element.points, kept, level, flatGaps)
+                         : element.heights.empty() ? Thin(element.points, kept, level, tiltedGaps)
+                                                   : Thin(element.points, kept, raised, tiltedGaps);
+  points.SetEnd(end);
 }
 
 // Keeps a point that lies far enough from the last one kept. On a long step the shape of both its ends counts: so the point
 // before it stays as well, and the one after it.
 //
 // Nobody could guess which points stay, so there are no branches: each is written, and counted or not.
-template <class PointAt, class Gaps>
-size_t TrClipBatch::Thin(size_t count, ClipPoint* const kept, PointAt pointAt, Gaps gaps) {
-  ClipPoint last = pointAt(0), previous = last;
-  const auto stepTo = [&](ClipPoint to, int32_t y) {
-    return gaps(std::abs(int64_t{to.x} - last.x), std::abs(int64_t{to.y} - last.y), y);
-  };
-  ClipPoint* end = kept;
-  *end++ = last;
+template <class HeightAt, class Gaps>
+ClipPoint* TrClipBatch::Thin(std::span<const PlanePoint> line, ClipPoint* end, HeightAt heightAt, Gaps gaps) const {
+  const TrCamera& camera = *camera_;
+  const size_t count = line.size();
+  ScreenPoint last = camera.PlaneToScreen8(line[0]), previous = last;
+  *end++ = {last.x, last.y, heightAt(0)};
   bool dropped = false;  // the previous point
   bool jumped = false;   // to it
   for (size_t i = 1; i + 1 < count; ++i) {
-    const ClipPoint point = pointAt(i);
-    const Step step = stepTo(point, point.y);
+    const ScreenPoint point = camera.PlaneToScreen8(line[i]);
+    const Step step = gaps(std::abs(int64_t{point.x} - last.x), std::abs(int64_t{point.y} - last.y), point.y);
     const bool jumps = step.isLong & !jumped;
     const bool keeps = step.isFar | jumped;
-    *end = previous;
+    *end = {previous.x, previous.y, heightAt(i - 1)};
     end += jumps & dropped;
-    *end = point;
+    *end = {point.x, point.y, heightAt(i)};
     end += keeps;
     last.x = keeps ? point.x : last.x;
     last.y = keeps ? point.y : last.y;
@@ -146,17 +142,20 @@ size_t TrClipBatch::Thin(size_t count, ClipPoint* const kept, PointAt pointAt, G
     dropped = !keeps;
     jumped = jumps;
   }
-  const ClipPoint final = pointAt(count - 1);
-  if (dropped && stepTo(final, previous.y).isLong) *end++ = previous;
-  *end++ = final;
-  return static_cast<size_t>(end - kept);
+  const ScreenPoint final = camera.PlaneToScreen8(line[count - 1]);
+  const Step step = gaps(std::abs(int64_t{final.x} - last.x), std::abs(int64_t{final.y} - last.y), previous.y);
+  if (dropped && step.isLong) *end++ = {previous.x, previous.y, heightAt(count - 2)};
+  *end++ = {final.x, final.y, heightAt(count - 1)};
+  return end;
 }
 
 // Puts the points in that a raised line needs.
 void TrClipBatch::AddLevels(size_t firstRun) {
   const uint32_t begin = runs_[firstRun].begin;
-  work_.assign(points_.begin() + begin, points_.end());
-  points_.resize(begin);
+  work_.Truncate(0);
+  work_.SetEnd(
+      std::copy(points_.data() + begin, points_.data() + points_.size(), work_.Reserve(points_.size() - begin)));
+  points_.Truncate(begin);
   for (size_t i = firstRun; i < runs_.size(); ++i) {
     ClipRun& run = runs_[i];
     const std::span<const ClipPoint> line(work_.data() + run.begin - begin, run.end - run.begin);
@@ -173,10 +172,9 @@ void TrClipBatch::AddRaised(ClipPoint point, size_t runBegin) {
     const int first = (from.z - lowest_) / kLevelHeight, last = (point.z - lowest_) / kLevelHeight;
     const auto addLevel = [&](int level) {
       const int z = lowest_ + level * kLevelHeight;
-      const double part = static_cast<double>(z - from.z) / (point.z - from.z);
-      AddSpaced({from.x + static_cast<int32_t>((point.x - from.x) * part),
-                 from.y + static_cast<int32_t>((point.y - from.y) * part), z},
-                runBegin);
+      const PointD at = Lerp({1.0 * from.x, 1.0 * from.y}, {1.0 * point.x, 1.0 * point.y},
+                             static_cast<double>(z - from.z) / (point.z - from.z));
+      AddSpaced({static_cast<int32_t>(at.x), static_cast<int32_t>(at.y), z}, runBegin);
     };
     for (int level = first + 1; level < last; ++level) addLevel(level);
     for (int level = first; level > last + 1; --level) addLevel(level);
@@ -192,20 +190,17 @@ void TrClipBatch::AddSpaced(ClipPoint point, size_t runBegin) {
     if (distance <= kShortestStep && points_.size() - runBegin >= 3) return;
     const int64_t steps = distance / kLongestStep + 1;
     for (int64_t i = 1; i < steps; ++i) {
-      points_.push_back({static_cast<int32_t>(from.x + dx * i / steps), static_cast<int32_t>(from.y + dy * i / steps),
-                         static_cast<int32_t>(from.z + dz * i / steps)});
+      points_.Add({static_cast<int32_t>(from.x + dx * i / steps), static_cast<int32_t>(from.y + dy * i / steps),
+                   static_cast<int32_t>(from.z + dz * i / steps)});
     }
   }
-  points_.push_back(point);
+  points_.Add(point);
 }
 
 void TrClipBatch::Append(const ClipRun& run, bool reversed) {
-  const auto begin = points_.begin() + run.begin, end = points_.begin() + run.end;
-  if (reversed) {
-    shapePoints_.insert(shapePoints_.end(), std::reverse_iterator(end), std::reverse_iterator(begin));
-  } else {
-    shapePoints_.insert(shapePoints_.end(), begin, end);
-  }
+  const ClipPoint *const begin = points_.data() + run.begin, *const end = points_.data() + run.end;
+  ClipPoint* const to = shapePoints_.Reserve(run.end - run.begin);
+  shapePoints_.SetEnd(reversed ? std::reverse_copy(begin, end, to) : std::copy(begin, end, to));
 }
 
 // Most objects are a single element taken forwards: then its own points are the shape. None for others.
@@ -226,7 +221,7 @@ void TrClipBatch::ForEachRun(const Ref& ref, Visit visit) const {
 }
 
 bool TrClipBatch::WriteLines() {
-  shapePoints_.clear();
+  shapePoints_.Truncate(0);
   shapeSizes_.clear();
   const std::span<const ClipRun> single = SingleLine();
   size_t count = 0;
@@ -243,7 +238,7 @@ bool TrClipBatch::WriteLines() {
 }
 
 bool TrClipBatch::WriteAreas() {
-  shapePoints_.clear();
+  shapePoints_.Truncate(0);
   shapeSizes_.clear();
   const std::span<const ClipRun> single = SingleLine();
   if (single.size() == 2 && single[0].turn == 0 && single[1].turn == 0) {
@@ -266,37 +261,37 @@ bool TrClipBatch::WriteAreas() {
     });
   }
   CloseRing(ring);
-  shape_ = {shapePoints_, shapeSizes_};
+  shape_ = {{shapePoints_.data(), shapePoints_.size()}, shapeSizes_};
   return !shapeSizes_.empty();
 }
 
 // What lay outside since the last run becomes the way along the border.
 void TrClipBatch::AddToRing(Ring& ring, const ClipRun& run, bool reversed) {
-  std::vector<ClipPoint>& points = shapePoints_;
+  ClipPoints& points = shapePoints_;
   if (points.size() == ring.begin) {
     ring.leadingTurn = ring.turn;
   } else {
     const ClipPoint first = points_[reversed ? run.end - 1 : run.begin];
     ClipWalkCorners(box_, points.back(), first, ring.turn, points);
-    if (points.back() == first) points.pop_back();
+    if (points.back() == first) points.Truncate(points.size() - 1);
   }
   ring.turn = 0;
   Append(run, reversed);
 }
 
 void TrClipBatch::CloseRing(Ring& ring) {
-  std::vector<ClipPoint>& points = shapePoints_;
+  ClipPoints& points = shapePoints_;
   // A ring that was never inside still encloses the box when it turned about it.
-  if (points.size() == ring.begin) points.push_back({box_.left, box_.top});
+  if (points.size() == ring.begin) points.Add({box_.left, box_.top});
   const ClipPoint first = points[ring.begin];
   ClipWalkCorners(box_, points.back(), first, ring.turn + ring.leadingTurn, points);
-  if (points.back() != first) points.push_back(first);
+  if (points.back() != first) points.Add(first);
 
   const size_t count = points.size() - ring.begin;
   if (count >= 4) {
     shapeSizes_.push_back(static_cast<uint32_t>(count));
   } else {
-    points.resize(ring.begin);
+    points.Truncate(ring.begin);
   }
   ring = {.begin = points.size()};
 }

@@ -65,6 +65,11 @@ private:
     uint32_t line;
     uint32_t flags;  // SheetPart's
   };
+  struct Band {
+    int64_t gapX;
+    int64_t gapY;
+    int64_t longStep;
+  };
   // What the gaps say of the way between two points.
   struct Step {
     bool isFar;
@@ -79,9 +84,9 @@ private:
   };
 
   void Clip(const SheetElement& element);
-  void Project(const SheetElement& element, std::vector<ClipPoint>& points) const;
-  template <class PointAt, class Gaps>
-  static size_t Thin(size_t count, ClipPoint* kept, PointAt pointAt, Gaps gaps);
+  void Project(const SheetElement& element, ClipPoints& points) const;
+  template <class HeightAt, class Gaps>
+  ClipPoint* Thin(std::span<const PlanePoint> line, ClipPoint* end, HeightAt heightAt, Gaps gaps) const;
   void AddLevels(size_t firstRun);
   void AddRaised(ClipPoint point, size_t runBegin);
   void AddSpaced(ClipPoint point, size_t runBegin);
@@ -99,8 +104,9 @@ private:
   int64_t gap_ = 0;
   bool tilted_ = false;
   int32_t bandTop_ = 0;
-  float bandsPerRow_ = 0;
-  GapBands gaps_ = {};
+  uint64_t lastBandRow_ = 0;
+  uint64_t bandsPerRow32_ = 0;  // 32 bits below the point
+  std::array<Band, 8> bands_ = {};
   int32_t lowest_ = 0;  // height of the sheet
   bool hasLevels_ = false;
 
@@ -109,12 +115,12 @@ private:
   std::vector<uint32_t> slots_;
   std::vector<Line> lines_;
   std::vector<ClipRun> runs_;
-  std::vector<ClipPoint> points_;
-  std::vector<ClipPoint> work_;
+  ClipPoints points_;
+  ClipPoints work_;
 
   // Of the object.
   std::vector<Ref> refs_;
-  std::vector<ClipPoint> shapePoints_;
+  ClipPoints shapePoints_;
   std::vector<uint32_t> shapeSizes_;
   ClippedShape shape_;
 };

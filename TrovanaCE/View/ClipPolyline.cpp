@@ -38,6 +38,13 @@ ClipPoint MoveToBorder(const MapRect& box, unsigned code, ClipPoint from, ClipPo
 
 }  // namespace
 
+void ClipPoints::Grow(size_t room) {
+  room_ = std::max({room, room_ * 2, size_t{1024}});
+  auto points = std::make_unique<ClipPoint[]>(room_);
+  std::copy_n(points_.get(), size_, points.get());
+  points_ = std::move(points);
+}
+
 int ClipSector(const MapRect& box, ClipPoint p) {
   const unsigned code = Outcode(box, p);
   if (code != 0) return SectorOf(code);
@@ -74,24 +81,24 @@ bool ClipSegmentToRect(const MapRect& box, ClipPoint& from, ClipPoint& to) {
 }
 
 void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std::vector<ClipRun>& runs,
-                        std::vector<ClipPoint>& points) {
+                        ClipPoints& points) {
   const auto size = [&points] { return static_cast<uint32_t>(points.size()); };
   int turn = 0;
   uint32_t begin = size();
   ClipPoint previous = line[0];
   unsigned previousCode = Outcode(box, previous);
-  if (previousCode == 0) points.push_back(previous);
+  if (previousCode == 0) points.Add(previous);
   for (const ClipPoint point : line.subspan(1)) {
     const unsigned code = Outcode(box, point);
     ClipPoint from = previous, to = point;
     if ((previousCode | code) == 0) {
-      points.push_back(point);
+      points.Add(point);
     } else if (!(previousCode & code) && ClipSegmentToRect(box, from, to)) {
       if (previousCode != 0) {
         turn += ClipSectorTurn(box, previous, from);
-        points.push_back(from);
+        points.Add(from);
       }
-      points.push_back(to);
+      points.Add(to);
       if (code != 0) {
         runs.push_back({turn, begin, size()});
         begin = size();
@@ -110,7 +117,7 @@ void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std
   runs.push_back({turn, size(), size()});
 }
 
-void ClipWalkCorners(const MapRect& box, ClipPoint from, ClipPoint to, int turn, std::vector<ClipPoint>& points) {
+void ClipWalkCorners(const MapRect& box, ClipPoint from, ClipPoint to, int turn, ClipPoints& points) {
   const int first = ClipSector(box, from), last = ClipSector(box, to);
   if (first == kInsideBox || last == kInsideBox) return;
   // An outline with a gap in it ends up beside the place where it goes on.
@@ -120,6 +127,6 @@ void ClipWalkCorners(const MapRect& box, ClipPoint from, ClipPoint to, int turn,
       {box.left, box.top}, {box.left, box.bottom}, {box.right, box.bottom}, {box.right, box.top}};
   const int step = end > first ? 2 : -2;
   for (int at = first + (first % 2 == 0 ? step : step / 2); step > 0 ? at < end : at > end; at += step) {
-    points.push_back(corners[(at / 2) & 3]);
+    points.Add(corners[(at / 2) & 3]);
   }
 }

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -23,6 +24,35 @@ struct ClipPoint {
   int32_t z = 0;  // the height
 
   bool operator==(const ClipPoint&) const = default;
+};
+
+// Grows, and never clears the room that it makes: whoever reserves some writes there and says how far.
+class ClipPoints {
+public:
+  size_t size() const { return size_; }
+  ClipPoint* data() { return points_.get(); }
+  const ClipPoint* data() const { return points_.get(); }
+  ClipPoint& operator[](size_t i) { return points_[i]; }
+  const ClipPoint& operator[](size_t i) const { return points_[i]; }
+  ClipPoint& back() { return points_[size_ - 1]; }
+
+  void Truncate(size_t size) { size_ = size; }
+  ClipPoint* Reserve(size_t count) {
+    if (size_ + count > room_) Grow(size_ + count);
+    return points_.get() + size_;
+  }
+  void SetEnd(const ClipPoint* end) { size_ = static_cast<size_t>(end - points_.get()); }
+  void Add(ClipPoint point) {
+    *Reserve(1) = point;
+    ++size_;
+  }
+
+private:
+  void Grow(size_t room);
+
+  std::unique_ptr<ClipPoint[]> points_;
+  size_t size_ = 0;
+  size_t room_ = 0;
 };
 
 // Points begin..end - 1 of the line's points, and how far the line turned about the box since the run before, against the
@@ -43,7 +73,7 @@ bool ClipSegmentToRect(const MapRect& box, ClipPoint& from, ClipPoint& to);
 
 // Appends the runs and their points. The box is none without an inside; the line has a point.
 void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std::vector<ClipRun>& runs,
-                        std::vector<ClipPoint>& points);
+                        ClipPoints& points);
 
 // Appends the corners that lie on the way along the border from one point of it to another, after this turn.
-void ClipWalkCorners(const MapRect& box, ClipPoint from, ClipPoint to, int turn, std::vector<ClipPoint>& points);
+void ClipWalkCorners(const MapRect& box, ClipPoint from, ClipPoint to, int turn, ClipPoints& points);

@@ -19,7 +19,8 @@ public:
   void Add(Number value) {
     if (count_ < kRoom) values_[count_++] = value;
   }
-  std::span<const Number> Values() const { return {values_.data(), count_}; }
+  std::span<const Number> Values() const& { return {values_.data(), count_}; }
+  void Values() && = delete;  // would outlive the list
   bool IsEmpty() const { return count_ == 0; }
 
 private:
@@ -71,7 +72,8 @@ struct LineStroke {
 struct LineStrokes {
   static constexpr int kMaxStrokes = 16;
 
-  std::span<const LineStroke> Strokes() const { return {strokes.data(), static_cast<size_t>(count)}; }
+  std::span<const LineStroke> Strokes() const& { return {strokes.data(), static_cast<size_t>(count)}; }
+  void Strokes() && = delete;  // would outlive the line
 
   int count = 0;
   int marked = -1;  // the stroke whose look the object's own attributes replace

@@ -57,5 +57,5 @@ const SheetAttribute* ChartCursor::FindAttribute(uint16_t code) const {
 
 bool ChartCursor::SelectPart(uint32_t part) {
   next_ = 0;
-  return sheet_->decoder_->GetPart(object_, part, part_);
+  return sheet_->decoder_->SelectPart(object_, part);
 }

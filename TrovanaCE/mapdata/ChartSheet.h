@@ -78,7 +78,6 @@ public:
 
   // An object begins with its first part selected.
   bool SelectPart(uint32_t part);
-  const MapRect& PartRect() const { return part_.rect; }
   // Elements that prove damaged are left out.
   bool NextElement(SheetElement& element) { return Next(element, true); }
   // Without its points: what it is and where it lies.
@@ -91,7 +90,6 @@ private:
 
   ChartSheet* sheet_ = nullptr;
   SheetObject object_;
-  SheetPartRange part_;
   uint32_t next_ = 0;
   uint16_t class_ = 0;
   std::span<const SheetAttribute> attributes_;
@@ -99,7 +97,6 @@ private:
 
 inline void ChartCursor::Start(ChartSheet& sheet) {
   sheet_ = &sheet;
-  part_ = object_.part;
   next_ = 0;
 }
 inline bool ChartSheet::NextVisible(ChartCursor& cursor) {
@@ -108,8 +105,9 @@ inline bool ChartSheet::NextVisible(ChartCursor& cursor) {
   return true;
 }
 inline bool ChartCursor::Next(SheetElement& element, bool withPoints) {
-  while (next_ < part_.count) {
-    if (sheet_->decoder_->ReadElement(part_, next_++, element, withPoints ? &sheet_->buffers_ : nullptr)) return true;
+  while (next_ < object_.part.count) {
+    if (sheet_->decoder_->ReadElement(object_.part, next_++, element, withPoints ? &sheet_->buffers_ : nullptr))
+      return true;
   }
   return false;
 }

@@ -32,7 +32,7 @@ struct SheetObject {
   SheetObjectKind kind = SheetObjectKind::kNone;
   bool hasHeights = false;
   uint32_t partCount = 1;
-  SheetPartRange part;  // the first; its rectangle is the object's
+  SheetPartRange part;  // the selected one: at first part 0, with the object's rectangle
 
   // Of a point its place.
   PlanePoint Centre() const {
@@ -90,6 +90,9 @@ struct SheetScan {
 
 class SheetDecoder {
 public:
+  SheetDecoder() = default;
+  SheetDecoder(const SheetDecoder&) = delete;
+  SheetDecoder& operator=(const SheetDecoder&) = delete;
   virtual ~SheetDecoder() = default;
 
   // Reads the member into memory; the source isn't needed afterwards.
@@ -102,7 +105,7 @@ public:
   virtual void Prepare(SheetBuffers& buffers) const = 0;
   // False for a number that names no object.
   virtual bool GetObject(uint32_t index, SheetObject& object) const = 0;
-  virtual bool GetPart(const SheetObject& object, uint32_t number, SheetPartRange& part) const = 0;
+  virtual bool SelectPart(SheetObject& object, uint32_t number) const = 0;
   // Element i of the part; without its points unless asked for.
   virtual bool ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element,
                            SheetBuffers* points) const = 0;

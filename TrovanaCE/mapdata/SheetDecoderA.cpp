@@ -26,17 +26,14 @@ bool Touches(const MapRect& a, const MapRect& b) {
   return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
 }
 
-void Extend(MapRect& rect, const MapRect& by) {
-  rect.left = std::min(rect.left, by.left);
-  rect.top = std::min(rect.top, by.top);
-  rect.right = std::max(rect.right, by.right);
-  rect.bottom = std::max(rect.bottom, by.bottom);
-}
-
 MapRect BoundsOf(std::span<const PlanePoint> points) {
   MapRect bounds = kNoBounds;
   for (const PlanePoint& point : points) bounds.Extend(point.x, point.y);
   return bounds;
+}
+
+bool IsShownAt(uint32_t from, uint32_t upTo, uint32_t level) {
+  return level == SheetScan::kAllLevels || (level >= from && level <= upTo);
 }
 
 // Points count only inside the view, the others also on its edge.
@@ -183,7 +180,7 @@ bool SheetDecoderA::Open(ChartSource& source, const SourceMember& member) {
 
   alphabet_.fill(u'\uFFFD');
   std::memcpy(alphabet_.data(), alphabet.data, std::min<size_t>(alphabet.count, kTextEnd) * sizeof(char16_t));
-  BoundObjects();
+  GroupObjects();
   return true;
 }
 
@@ -266,16 +263,11 @@ bool SheetDecoderA::GetObject(uint32_t index, SheetObject& object) const {
   part.rect = kNoBounds;
   SheetElement element;
   for (uint32_t i = 0; i < part.count; ++i) {
-    if (ReadGeometry(SheetPart::Geometry(Entry(parts_, part.first + i)), element, nullptr))
-      Extend(part.rect, element.rect);
+    if (!ReadGeometry(SheetPart::Geometry(Entry(parts_, part.first + i)), element, nullptr)) continue;
+    part.rect.Extend(element.rect.left, element.rect.top);
+    part.rect.Extend(element.rect.right, element.rect.bottom);
   }
   return part.rect.left <= part.rect.right;
-}
-
-bool SheetDecoderA::GetPart(const SheetObject& object, uint32_t number, SheetPartRange& part) const {
-  if (number != 0) return false;
-  part = object.part;
-  return true;
 }
 
 bool SheetDecoderA::ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element,
@@ -454,25 +446,43 @@ bool SheetDecoderA::ReadTriangles(uint32_t object, std::vector<uint16_t>& corner
   return true;
 }
 
-bool SheetDecoderA::IsShownAt(uint32_t object, uint32_t level) const {
+SheetDecoderA::Levels SheetDecoderA::LevelsOf(uint32_t object) const {
+  Levels levels;
   const uint32_t offset = ObjectAt(object).attributes;
-  if (offset >= attributes_.count) return true;
+  if (offset >= attributes_.count) return levels;
   const uint8_t* next = attributes_.data + offset;
+  const uint8_t* const end = attributes_.data + attributes_.count;
   const uint32_t count = std::min<uint32_t>(next[2], 2);
   next += 3;
-  const uint8_t* const end = attributes_.data + attributes_.count;
   for (uint32_t i = 0; i < count && next < end; ++i) {
     const uint32_t code = Load<uint16_t>(next);
-    if (code != kShownAbove && code != kShownUpTo) return true;
+    if (code != kShownAbove && code != kShownUpTo) break;
     uint32_t limit = code == kShownAbove ? 0 : SheetInfo::kNoLevel;
     const auto type = static_cast<SheetValueType>(next[2]);
     if (type == SheetValueType::kUint32) limit = Load<uint32_t>(next + 3);
     if (type == SheetValueType::kInt16) limit = static_cast<uint32_t>(Load<int16_t>(next + 3));
     if (type == SheetValueType::kInt8) limit = static_cast<uint32_t>(Load<int8_t>(next + 3));
-    if (code == kShownAbove ? level <= limit : level > limit) return false;
+    if (code == kShownUpTo) {
+      levels.upTo = std::min(levels.upTo, limit);
+    } else {
+      levels.from = std::max(levels.from, limit + (limit != SheetInfo::kNoLevel));
+    }
     next += 3 + (next[2] < kForms.size() ? kForms[next[2]].size : 0);
   }
-  return true;
+  return levels;
+}
+
+void SheetDecoderA::Group::Extend(const MapRect& by, const Levels& byLevels) {
+  bounds.left = std::min(bounds.left, by.left);
+  bounds.top = std::min(bounds.top, by.top);
+  bounds.right = std::max(bounds.right, by.right);
+  bounds.bottom = std::max(bounds.bottom, by.bottom);
+  levels.from = std::min(levels.from, byLevels.from);
+  levels.upTo = std::max(levels.upTo, byLevels.upTo);
+}
+
+bool SheetDecoderA::Group::IsIn(const SheetScan& scan) const {
+  return Touches(bounds, scan.view) && IsShownAt(levels.from, levels.upTo, scan.level);
 }
 
 uint32_t SheetDecoderA::ScannedCount() const {
@@ -483,23 +493,25 @@ uint32_t SheetDecoderA::ScannedObject(uint32_t i) const {
   return info_.flags & SheetInfo::kOrderedObjects ? Entry(order_, i) : i;
 }
 
-void SheetDecoderA::BoundObjects() {
+void SheetDecoderA::GroupObjects() {
   const uint32_t count = ScannedCount();
-  groups_.assign((count + kObjectsInGroup - 1) / kObjectsInGroup, kNoBounds);
-  blocks_.assign((groups_.size() + kGroupsInBlock - 1) / kGroupsInBlock, kNoBounds);
+  groups_.resize((count + kObjectsInGroup - 1) / kObjectsInGroup);
+  blocks_.resize((groups_.size() + kGroupsInBlock - 1) / kGroupsInBlock);
   SheetObject object;
   for (uint32_t i = 0; i < count; ++i) {
-    if (GetObject(ScannedObject(i), object)) Extend(groups_[i / kObjectsInGroup], object.part.rect);
+    if (!GetObject(ScannedObject(i), object)) continue;
+    groups_[i / kObjectsInGroup].Extend(object.part.rect, LevelsOf(object.index));
   }
-  for (size_t i = 0; i < groups_.size(); ++i) Extend(blocks_[i / kGroupsInBlock], groups_[i]);
+  for (size_t i = 0; i < groups_.size(); ++i) {
+    blocks_[i / kGroupsInBlock].Extend(groups_[i].bounds, groups_[i].levels);
+  }
 }
 
 void SheetDecoderA::BeginScan(SheetScan& scan) const {
-  const bool allLevels = scan.level == SheetScan::kAllLevels;
   scan.next = 0;
-  scan.coarse = !allLevels && info_.coarseAbove < scan.level;
+  scan.coarse = scan.level != SheetScan::kAllLevels && scan.level > info_.coarseAbove;
   scan.end = scan.coarse ? coarse_.count : ScannedCount();
-  if (!allLevels && (scan.level > info_.highestLevel || scan.level < info_.lowestLevel)) scan.end = 0;
+  if (!IsShownAt(info_.lowestLevel, info_.highestLevel, scan.level)) scan.end = 0;
 }
 
 bool SheetDecoderA::NextVisible(SheetScan& scan, SheetObject& object) const {
@@ -508,18 +520,20 @@ bool SheetDecoderA::NextVisible(SheetScan& scan, SheetObject& object) const {
     const uint32_t i = scan.next++;
     if (!GetObject(scan.coarse ? Entry(coarse_, i) : ScannedObject(i), object)) continue;
     if (!IsInView(object, scan.view)) continue;
-    if (scan.level == SheetScan::kAllLevels || IsShownAt(object.index, scan.level)) return true;
+    if (scan.level == SheetScan::kAllLevels) return true;
+    const Levels levels = LevelsOf(object.index);
+    if (IsShownAt(levels.from, levels.upTo, scan.level)) return true;
   }
   return false;
 }
 
-// From the start of a group to the next one that the view touches.
+// From the start of a group to the next one that may hold something of the view.
 bool SheetDecoderA::SkipToGroup(SheetScan& scan) const {
   uint32_t group = scan.next / kObjectsInGroup;
   while (group < groups_.size()) {
-    if (group % kGroupsInBlock == 0 && !Touches(blocks_[group / kGroupsInBlock], scan.view)) {
+    if (group % kGroupsInBlock == 0 && !blocks_[group / kGroupsInBlock].IsIn(scan)) {
       group += kGroupsInBlock;
-    } else if (!Touches(groups_[group], scan.view)) {
+    } else if (!groups_[group].IsIn(scan)) {
       ++group;
     } else {
       scan.next = group * kObjectsInGroup;

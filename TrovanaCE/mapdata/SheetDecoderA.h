@@ -1,7 +1,8 @@
 // Decodes sheets of format A (SheetFormat.h) in place: the bytes are read once and stay as they are in the file.
 //
-// Views are served by a table of our own, made when the sheet opens: the bounds of each group of objects that follow one
-// another, and of each block of groups. It finds them faster than the rows that some sheets bring along, and in all sheets.
+// Views are served by a table of our own, made when the sheet opens: where the objects of each group, which follow one
+// another, lie, and at which levels they are shown; and the same of each block of groups. It finds objects faster than the
+// rows that some sheets bring along, and in every sheet.
 #pragma once
 
 #include <array>
@@ -15,7 +16,7 @@ public:
 
   void Prepare(SheetBuffers& buffers) const override;
   bool GetObject(uint32_t index, SheetObject& object) const override;
-  bool GetPart(const SheetObject& object, uint32_t number, SheetPartRange& part) const override;
+  bool SelectPart(SheetObject&, uint32_t number) const override { return number == 0; }
   bool ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element, SheetBuffers* buffers) const override;
   bool ReadGeometry(uint32_t geometry, SheetElement& element, SheetBuffers* buffers) const override;
   bool ReadAttributes(uint32_t object, uint16_t& objectClass, std::span<const SheetAttribute>& attributes,
@@ -32,6 +33,18 @@ private:
   };
   struct Object;
   struct Geometry;
+  // From and up to.
+  struct Levels {
+    uint32_t from = 0;
+    uint32_t upTo = SheetInfo::kNoLevel;
+  };
+  struct Group {
+    MapRect bounds = kNoBounds;
+    Levels levels = {SheetInfo::kNoLevel, 0};
+
+    void Extend(const MapRect& bounds, const Levels& levels);
+    bool IsIn(const SheetScan& scan) const;
+  };
 
   static uint32_t Entry(const Table& list, uint32_t i);  // of Uint24s
   PlanePoint ToPlane(uint32_t x, uint32_t y) const;
@@ -50,16 +63,16 @@ private:
   // Scans follow the sheet's own order of the objects, if it has one.
   uint32_t ScannedCount() const;
   uint32_t ScannedObject(uint32_t i) const;
-  void BoundObjects();
+  void GroupObjects();
   bool SkipToGroup(SheetScan& scan) const;
-  bool IsShownAt(uint32_t object, uint32_t level) const;
+  Levels LevelsOf(uint32_t object) const;
 
   std::vector<uint8_t> block_;
   Table objects_, parts_, geometries_, points_, streams_, attributes_, geometryAttributes_, texts_, coarse_, order_;
   std::array<char16_t, 256> alphabet_;
 
-  std::vector<MapRect> groups_;
-  std::vector<MapRect> blocks_;
+  std::vector<Group> groups_;
+  std::vector<Group> blocks_;
 
   mutable std::vector<PlanePoint> scratch_;  // for geometries whose bounds alone are asked for
 };

@@ -17,8 +17,8 @@
 //   a text     =   one byte for each character, its place in the alphabet table, and kTextEnd
 //
 // The road sheet's objects and geometries are numbered as the elements of the road graph: 0 is an object of no kind.
-// Objects that lie side by side should have neighbouring numbers, and lines and areas their rectangle: views find them
-// faster.
+// Objects that lie side by side and are shown at the same scales should have neighbouring numbers, and lines and areas
+// their rectangle: views find them faster.
 #pragma once
 
 #include <cstdint>

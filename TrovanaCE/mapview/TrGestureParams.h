@@ -1,11 +1,10 @@
 // What fingers do to a map view. One finger pans the map, and the point under it stays under it; near the upper and lower
 // edge it turns the map, near the sides it tilts it. Let go in full swing, the map glides on. Two fingers zoom and turn.
 //
-// Which of these a press becomes is settled once it has moved far enough, and holds until the finger is lifted. Every
-// step is drawn at once, but for two fingers, whose caller draws. Core thread only.
+// Which of these a press becomes is settled once it has moved far enough, and holds until the finger is lifted. Each step
+// of one finger is drawn at once; for two fingers the caller draws. Core thread only.
 #pragma once
 
-#include <array>
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
@@ -19,17 +18,16 @@ public:
 
   void OnMouseDown(ScreenPoint at);
   void OnMouseMove(ScreenPoint at);
-  // Glides before it returns.
-  void OnMouseUp(ScreenPoint at);
+  void OnMouseUp(ScreenPoint at);  // returns when the map has come to rest
 
   void BeginPinch();
-  // Both since the beginning; the point lies between the fingers.
+  // Factor and turn count from the beginning, the point lies between the fingers.
   void Pinch(ScreenPoint at, double scaleFactor, double turnDeg);
-  void EndPinch();
-
-  // Whether the last press has moved the map, and so was no tap.
-  bool HasMoved() const { return moved_; }
+  void EndPinch() { kind_ = kOver; }
   bool IsPinching() const { return kind_ == kPinching; }
+
+  // Whether the last press moved the map, and so was no tap.
+  bool HasMoved() const { return moved_; }
   uint32_t LastEventTick() const { return eventTick_; }
   // Otherwise panning flattens the view.
   void SetKeepPitch(bool keep) { keepPitch_ = keep; }
@@ -43,20 +41,36 @@ private:
     uint32_t tick = 0;
   };
 
-  Kind Decide(ScreenPoint at) const;
+  // What a step of the finger does; false when nothing.
   bool Turn(ScreenPoint at);
   bool Tilt(ScreenPoint at);
   bool Pan(ScreenPoint at);
-  bool DragTo(ScreenPoint at);
-  void MeasureSpeed(Mark now);
+  void DragTo(ScreenPoint at);
+  GeoPoint CentreFor(ScreenPoint at) const;
+  void Flatten(ScreenPoint at, GeoPoint centre);
+
+  void Follow(ScreenPoint at);
   void Glide();
 
   TrView& view_;
   bool keepPitch_ = true;
+  const double thresholdMm_;
+  const int strip_;  // pixels
+  const double speedFactor_;
+  const double maxSpeed_;  // pixels per ms, as all speeds
+  const double minSpeed_;
+  const uint32_t minWay_;  // pixels
+  const double fading_;    // of the speed, in each ms
+  const double minPinch_;
+  const double maxPinch_;
 
   Kind kind_ = kOver;
   bool moved_ = false;
   uint32_t eventTick_ = 0;
-  ScreenPoint last_;   // what the next step counts from
-  MapPoint grabbed_;   // what lies under the finger
+  ScreenPoint last_;  // where the next step begins
+  MapPoint grabbed_;  // what lies under the finger
+  Mark way_[3];       // of late, the newest first
+
+  uint32_t pinchScale_ = 0;
+  double pinchRotationDeg_ = 0;
 };

@@ -36,9 +36,6 @@ public:
   uint32_t zeroPitch;
 
 private:
-  friend class TrView;
-  uint32_t EndOfCharts(uint32_t largestChart) const;
-
   std::vector<uint32_t> scales_;  // ascending, never empty
   std::vector<uint32_t> pitches_;
 };

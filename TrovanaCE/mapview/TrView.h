@@ -16,6 +16,7 @@
 
 #include "View/MapLayer.h"
 #include "View/SceneHost.h"
+#include "View/SkyHorizon.h"
 #include "core/CoreContext.h"
 #include "mapview/FrameTimes.h"
 #include "mapview/TrGestureParams.h"
@@ -25,9 +26,7 @@
 #include "mapview/geo/TrCamera.h"
 
 class MapsDocument;
-class TrHorizonLayer;
 class TrMapRenderer;
-class TrSkyLayer;
 
 // How an animated move goes.
 struct CameraMove {
@@ -68,6 +67,7 @@ public:
   bool SetDevice(MapOutputDevice& copies);
   // The map may cover a part of the device. `mapScreen` is false when it belongs to a dialog.
   void SetViewRect(const MapRect& rect, bool mapScreen);
+  MapOutputDevice* GetDevice() const { return device_; }
   const MapRect& GetViewRect() const { return viewRect_; }
   bool IsMapScreen() const { return mapScreen_; }
   // A size in inches that counts instead of the measured density; see MapOutputDevice.
@@ -85,6 +85,7 @@ public:
   TrCamera& GetCamera() { return camera_; }
   CameraState GetCameraState() const { return camera_.GetState(); }
   const TrScaleTable& Scales() const { return scales_; }
+  uint32_t LargestChartScale() const;  // for the table; 0 without charts
   // False, and nothing changes, for a centre without charts around or a pitch that the table doesn't reach; with `check`
   // also for a centre outside of all charts or a scale outside the table. Without a centre everything is accepted.
   bool SetCamera(const CameraChange& change, bool check = true);
@@ -151,25 +152,27 @@ protected:
 
   WorkSpace& GetWorkSpace() { return workSpace_; }
   MapsDocument* GetMaps() { return maps_; }
-  MapOutputDevice* GetDevice() { return device_; }
   TrDeclutterGrid& GetGrid() { return grid_; }
 
 private:
-  friend class TrGestureParams;
-
   // The picture
-  void ApplyUpdate(uint32_t styleScale);
+  void DrawLevel(UpdateLevel level, uint32_t styleScale);
   void Draw(uint32_t styleScale);
+  bool SetUpFrame(uint32_t styleScale);
+  void SetUpSizes();
+  void SetUpReach(double textFactor);
+  void SetUpBands();
+  void ChooseImages();
   void DrawScene() override;
-  void DropCopy();
 
   // The camera
-  uint32_t LargestChartScale() const;
   bool IsInAtlas(GeoPoint centre) const;
-  void RememberPitch();
-  void ZoomStep(std::optional<uint32_t> scale);
-  void PitchStep(std::optional<uint32_t> pitch, bool up);
-  void Shift(int dx, int dy);
+  void ZoomTo(std::optional<uint32_t> scale);
+  void ZoomFlat(std::optional<uint32_t> scale);
+  void PitchTo(uint32_t pitchDeg, std::optional<uint32_t> scale);
+  void Shift(int right, int down);
+  void Change(const CameraChange& change);
+  double LongZoomFactor() const;
 
   WorkSpace& workSpace_;
   const ViewParams tuning_;
@@ -189,8 +192,8 @@ private:
   TrDrawParams params_;
   TrDeclutterGrid grid_;
   std::unique_ptr<TrMapRenderer> renderer_;
-  std::unique_ptr<TrSkyLayer> sky_;
-  std::unique_ptr<TrHorizonLayer> horizon_;
+  TrSkyLayer sky_;
+  TrHorizonLayer horizon_;
 
   FrameTimes times_;
   bool copyValid_ = false;  // the last picture is a full one, and there is a copy

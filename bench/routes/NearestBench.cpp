@@ -1,6 +1,8 @@
 // The road elements within 300 m of a place, on half a million pieces of road, against an R-tree that is given their
 // bounds ready-made.
-#include <boost/geometry.hpp>
+#define BOOST_ALLOW_DEPRECATED_HEADERS  // they use them themselves
+#include <boost/geometry/geometries/box.hpp>
+#include <boost/geometry/geometries/point.hpp>
 #include <boost/geometry/index/rtree.hpp>
 #include <chrono>
 #include <cstdio>

@@ -6,7 +6,7 @@
 #include "VmJCore/Route/jNdxGraph.h"
 #include "VmJCore/Route/jRouUpdate.h"
 #include "support/TempDevice.h"
-#include "tools/demo/GraphWriter.h"
+#include "tools/demo/charts/GraphWriter.h"
 
 namespace {
 
@@ -94,7 +94,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!cache.Load(cacheStream, kMap) || !graph.Load(graphStream, kMap, cache)) return 0;
   uint64_t sum = Walk(graph, cache);
   jRouUpdate update;
-  if (update.Read(damage.Apply(goodUpdate), kMap)) {
+  const bool isUpdate = update.Read(damage.Apply(goodUpdate), kMap);
+  if (size == 0 && !isUpdate) __builtin_trap();  // what isn't damaged is good
+  if (isUpdate) {
     update.Apply(cache, graph);
     cache.DropClosed();
     graph.Refresh(cache);

@@ -137,42 +137,55 @@ TEST(Sheet, ObjectsCarryWhatWasWritten) {
 }
 
 TEST(Sheet, ViewsHoldWhatTouchesThem) {
+  struct Written {
+    MapRect rect;
+    uint32_t shownUpTo;
+    bool isPoint;
+
+    bool IsIn(const MapRect& view, uint32_t level) const {
+      if (level != SheetScan::kAllLevels && level > shownUpTo) return false;
+      if (!isPoint) {
+        return rect.left <= view.right && rect.right >= view.left && rect.top <= view.bottom && rect.bottom >= view.top;
+      }
+      return rect.left > view.left && rect.left < view.right && rect.top > view.top && rect.top < view.bottom;
+    }
+  };
   std::minstd_rand random(3);
+  const auto upTo = [&random](int32_t limit) { return static_cast<int32_t>(random() % limit); };
   for (const bool objectRects : {true, false}) {
     SheetWriter writer({.objectRects = objectRects});
-    std::vector<MapRect> rects;
-    for (int i = 0; i < 1000; ++i) {
-      const PlanePoint a = {static_cast<int32_t>(random() % 5000) + i, static_cast<int32_t>(random() % 5000)};
-      const PlanePoint b = {a.x + static_cast<int32_t>(random() % 200), a.y + static_cast<int32_t>(random() % 200)};
-      if (i % 3) {
-        writer.AddLineOrArea(SheetObjectRecord::kLine, 1652, {{writer.AddGeometry({a, b}), 0}});
-        rects.push_back({a.x, a.y, b.x, b.y});
-      } else {
+    std::vector<Written> objects;
+    for (int i = 0; i < 3000; ++i) {
+      const uint32_t shownUpTo = static_cast<uint32_t>(i / 100 + upTo(10));
+      writer.AddAttribute(kShownUpTo, SheetValueType::kUint32, shownUpTo);
+      const PlanePoint a = {upTo(5000) + i, upTo(5000)};
+      const PlanePoint b = {a.x + upTo(200), a.y + upTo(200)};
+      if (i % 3 == 0) {
         writer.AddPointObject(1654, a);
-        rects.push_back({a.x, a.y, a.x, a.y});
+        objects.push_back({{a.x, a.y, a.x, a.y}, shownUpTo, true});
+      } else {
+        writer.AddLineOrArea(SheetObjectRecord::kLine, 1652, {{writer.AddGeometry({a, b}), 0}});
+        objects.push_back({{a.x, a.y, b.x, b.y}, shownUpTo, false});
       }
     }
     std::vector<Uint24> order;
-    for (uint32_t i = 0; i < rects.size(); ++i) order.emplace_back(rects.size() - 1 - i);
+    for (uint32_t i = 0; i < objects.size(); ++i) order.emplace_back(static_cast<uint32_t>(objects.size()) - 1 - i);
 
     for (const bool ordered : {false, true}) {
       if (ordered) writer.SetOrder(order);
       ChartSheet sheet;
       ASSERT_TRUE(sheet.Open(DecodeSheet(writer.Build())));
-      for (int i = 0; i < 50; ++i) {
-        // Often exactly along the edge of an object.
-        const MapRect& at = rects[random() % rects.size()];
-        const MapRect view = {at.right, at.bottom, at.right + static_cast<int32_t>(random() % 1000), at.bottom + 500};
+      for (int i = 0; i < 100; ++i) {
+        // Exactly along the edge of an object.
+        const MapRect& at = objects[random() % objects.size()].rect;
+        const MapRect view = {at.right, at.bottom, at.right + upTo(1000), at.bottom + 500};
+        const uint32_t level = i % 2 ? SheetScan::kAllLevels : static_cast<uint32_t>(upTo(40));
         std::vector<uint32_t> expected;
-        for (uint32_t k = 0; k < rects.size(); ++k) {
-          const MapRect& r = rects[k];
-          const bool isIn =
-              k % 3 ? r.left <= view.right && r.right >= view.left && r.top <= view.bottom && r.bottom >= view.top
-                    : r.left > view.left && r.left < view.right && r.top > view.top && r.top < view.bottom;
-          if (isIn) expected.push_back(k);
+        for (uint32_t k = 0; k < objects.size(); ++k) {
+          if (objects[k].IsIn(view, level)) expected.push_back(k);
         }
         if (ordered) std::ranges::reverse(expected);
-        ASSERT_EQ(Visible(sheet, view), expected);
+        ASSERT_EQ(Visible(sheet, view, level), expected);
       }
     }
   }

@@ -25,13 +25,13 @@ constexpr struct {
   uint32_t road, casing;
   uint32_t nightRoad, nightCasing;
 } kRoads[] = {
-    {160, 0xF2A65A, 0xB8742E, 0x9A6A3C, 0x5A3E22},  // motorway
-    {130, 0xF8C67E, 0xBE9048, 0x8A6E46, 0x50402A},  // trunk road
-    {110, 0xFBE4A0, 0xBFA65E, 0x75694A, 0x463F2C},  // main road
-    {90, 0xFFF6CF, 0xBDB48C, 0x5E5C50, 0x38372F},   // secondary road
-    {75, 0xFFFFFF, 0xBDBAB2, 0x4A505C, 0x2C313A},   // street
-    {50, 0xFFFFFF, 0xCFCBC2, 0x404550, 0x2A2E36},   // lane
-    {30, 0xEFE4D3, 0xC8B292, 0x3A3832, 0x2A2925},   // path
+    {170, 0xF2A65A, 0xB8742E, 0x9A6A3C, 0x5A3E22},  // motorway
+    {145, 0xF8C67E, 0xBE9048, 0x8A6E46, 0x50402A},  // trunk road
+    {125, 0xFBE4A0, 0xBFA65E, 0x75694A, 0x463F2C},  // main road
+    {105, 0xFFF6CF, 0xBDB48C, 0x5E5C50, 0x38372F},  // secondary road
+    {85, 0xFFFFFF, 0xBDBAB2, 0x4A505C, 0x2C313A},   // street
+    {60, 0xFFFFFF, 0xCFCBC2, 0x404550, 0x2A2E36},   // lane
+    {35, 0xEFE4D3, 0xC8B292, 0x3A3832, 0x2A2925},   // path
 };
 
 std::string Styles(std::string_view objects) {
@@ -152,10 +152,17 @@ std::string Parameters() {
   out += Element("colors", {{"DayColorBkg", Swapped(kDayGround)}, {"NightColorBkg", Swapped(kNightGround)}});
   out +=
       Element("view_texts", {{"DayTextColorBkg", Swapped(kDayGround)}, {"NightTextColorBkg", Swapped(kNightGround)}});
-  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.8"}, {"Sat", "0.6"}});
+  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.83"}, {"Sat", "0.45"}});
   out += Element("hls_night_line", {{"Hue", 0}, {"Lum", "-0.7"}, {"Sat", "0.6"}});
-  out += Element("hls_night_text", {{"Hue", 0}, {"Lum", "0.8"}, {"Sat", "0.3"}});
-  out += Element("hls_night_text_back", {{"Hue", 0}, {"Lum", "-0.87"}, {"Sat", "0.3"}});
+  out += Element("hls_night_text", {{"Hue", 0}, {"Lum", "0.75"}, {"Sat", "0.5"}});
+  out += Element("hls_night_text_back", {{"Hue", 0}, {"Lum", "-0.2"}, {"Sat", "0.8"}});
+  // Streets have about their true width close up, and from far away the great roads don't hide the land.
+  out += Element("view_roads_scales", {{"ScaleStartBroaden", 30000},
+                                       {"ScaleStopBroaden", 3000},
+                                       {"CoeffBroaden", 3},
+                                       {"ScaleStartReduce", 50000},
+                                       {"ScaleStopReduce", 2000000},
+                                       {"CoeffReduce", "0.35"}});
   out += "<view_scales";
   int step = 0;
   for (const int scale : {800, 1500, 3000, 5000, 10000, 20000, 50000, 100000, 150000, 250000, 300000, 500000, 750000,

@@ -31,23 +31,23 @@ struct StyleColors {
 // Where the device put something: the given point, the way from there to where drawing starts, and the box around it,
 // which is tested against other things on the map.
 struct PlacedBox {
-  ScreenPoint anchor;
-  ScreenPoint shift;
-  MapRect box;
+  ScreenPoint anchor = {};
+  ScreenPoint shift = {};
+  MapRect box = {};
 };
 
 // One character of a symbol font, at the middle of its box.
 struct SymbolStyle {
-  std::u16string_view font;
+  std::u16string_view font = {};
   int32_t size = 0;
   int32_t angleDeg = 0;
   char16_t symbol = 0;
-  ScreenPoint offset;
-  StyleColors colors;
-  StyleColors nightColors;
+  ScreenPoint offset = {};
+  StyleColors colors = {};
+  StyleColors nightColors = {};
   int32_t margin = 0;  // of the box around the symbol
 
-  PlacedBox placed;  // by MeasureLabel
+  PlacedBox placed = {};  // by MeasureLabel
 };
 
 // A bitmap that stands on its point.
@@ -55,19 +55,19 @@ struct IconStyle {
   static constexpr int32_t kNotLookedUp = -1;
   static constexpr int32_t kMissing = -2;  // never looked for again
 
-  std::u16string_view name;
+  std::u16string_view name = {};
   int32_t imageId = kNotLookedUp;  // kept by the device
-  ScreenPoint offset;
+  ScreenPoint offset = {};
   int32_t margin = 0;
   uint8_t opacity = 0;  // 0 is opaque, too
 
   // By MeasureIcon.
-  PlacedBox placed;
+  PlacedBox placed = {};
   int16_t width = 0;
   int16_t height = 0;
 
   // The part of a texture that is drawn.
-  ScreenPoint partOrigin;
+  ScreenPoint partOrigin = {};
   int32_t partWidth = 0;
   int32_t partHeight = 0;
 };
@@ -91,64 +91,64 @@ enum TextPlacement : int32_t {
 
 struct TextStyle {
   std::u16string_view font = u"Tahoma";
-  FontStyle fontStyle;
+  FontStyle fontStyle = {};
   int32_t size = 10;
   double angleDeg = 0;
-  ScreenPoint offset;
-  StyleColors colors;
-  StyleColors nightColors;
+  ScreenPoint offset = {};
+  StyleColors colors = {};
+  StyleColors nightColors = {};
   int32_t placement = kKeepAlignment;
   int alignment = 0;  // of TextAlign; follows from the placement unless that keeps it
   int32_t margin = 0;
 
   // What to write: this text or, without one, the object's attribute of this code.
-  std::u16string_view text;
+  std::u16string_view text = {};
   int32_t attribute = 0;
 
   // By PlaceText.
-  PlacedBox placed;
-  ScreenPoint textOffset;  // room for halo and slanted letters
+  PlacedBox placed = {};
+  ScreenPoint textOffset = {};  // room for halo and slanted letters
 };
 
 struct LineStyle {
   int32_t type = 1;
   int32_t width = 0;  // in the renderer's width units
-  StyleColors colors;
-  StyleColors nightColors;  // 0: made from the day's
+  StyleColors colors = {};
+  StyleColors nightColors = {};  // 0: made from the day's
   int32_t drawPriority = 0;
   int32_t overviewScale = 0;  // the overview shows the road up to here
   double speedColorFactor = 1;
 
   // Names of bitmaps: the line and what lies below it, and both for smaller scales.
-  std::u16string_view texture;
-  std::u16string_view textureMip;
-  std::u16string_view textureBackground;
-  std::u16string_view textureMipBackground;
+  std::u16string_view texture = {};
+  std::u16string_view textureMip = {};
+  std::u16string_view textureBackground = {};
+  std::u16string_view textureMipBackground = {};
 };
 
 struct FillStyle {
   uint32_t color = 0;
-  std::u16string_view texture;
-  std::u16string_view textureMip;
+  std::u16string_view texture = {};
+  std::u16string_view textureMip = {};
 };
 
 // A character repeated over an area, such as the trees of a wood. Steps that aren't given are the character's size.
 struct AreaStyle {
-  std::u16string_view font;
+  std::u16string_view font = {};
   double size = 0;  // points
   char16_t symbol = 0;
   uint32_t color = 0;
-  std::optional<int32_t> columnStep;
-  std::optional<int32_t> rowStep;
-  ScreenPoint offset;
+  std::optional<int32_t> columnStep = {};
+  std::optional<int32_t> rowStep = {};
+  ScreenPoint offset = {};
 };
 
 // A box of one or two colours around a point.
 struct ShapeStyle {
   enum Shape { kFill, kFrame, kNothing, kGradientH, kGradientV, kGradientHAlpha, kGradientVAlpha };
 
-  ScreenPoint anchor;
-  MapRect rect;  // from the anchor
+  ScreenPoint anchor = {};
+  MapRect rect = {};  // from the anchor
   Shape shape = kFill;
   uint32_t firstColor = 0;
   uint32_t secondColor = 0;
@@ -159,15 +159,15 @@ struct ShapeStyle {
 // Lines and areas in pixels. Their parts or rings follow each other in the points; without sizes all points are one.
 // kNoColor takes the context's current colour.
 struct ScreenPolyline {
-  std::span<const ScreenPoint> points;
-  std::span<const uint32_t> partSizes;
+  std::span<const ScreenPoint> points = {};
+  std::span<const uint32_t> partSizes = {};
   uint32_t color = kNoColor;
   int32_t width = 1;
 };
 
 struct ScreenPolygon {
-  std::span<const ScreenPoint> points;
-  std::span<const uint32_t> ringSizes;
+  std::span<const ScreenPoint> points = {};
+  std::span<const uint32_t> ringSizes = {};
   uint32_t color = kNoColor;
   uint8_t fillLevel = 0;  // 0 opaque, 1..15 ever more translucent
 };

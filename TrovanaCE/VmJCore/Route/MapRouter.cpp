@@ -15,7 +15,7 @@ std::shared_ptr<MapRouter> MapRouter::Create(MapsDocument& maps, SizeBudget& bud
 }
 
 MapRouter::MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings)
-    : budget_(budget), chart_(chart), settings_(settings), source_(maps, chart, RouterKind::kRoads) {}
+    : budget_(budget), chart_(chart), settings_(settings), source_(maps, chart) {}
 
 MapRouter::~MapRouter() { budget_.Release(accounted_); }
 

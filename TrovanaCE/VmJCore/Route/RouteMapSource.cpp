@@ -5,9 +5,7 @@
 #include "mapdata/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
 
-jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart, RouterKind kind)
-    : mapsFolder_(maps.GetMapsFolder()),
-      sheetName_(kind == RouterKind::kRoads ? ChartText::kRoads : ChartText::kYards) {
+jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart) : mapsFolder_(maps.GetMapsFolder()) {
   if (!maps.EnsureChartOpen(chart)) return;
   chart_ = maps.GetDescriptor(chart);
   const ChartRecord& record = *maps.GetChart(chart);
@@ -22,11 +20,11 @@ jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart, RouterKind kind)
 
 size_t jRouteMapSource::GetDataSize() const {
   SourceMember member;
-  return chart_ && chart_->FindSheet(chart_->Header().GetText(sheetName_), member) ? member.size : 0;
+  return chart_ && chart_->FindSheet(chart_->Header().GetText(ChartText::kRoads), member) ? member.size : 0;
 }
 
 ChartSheet* jRouteMapSource::Sheet() {
-  if (!sheet_.IsOpen() && chart_) sheet_.Open(*chart_, sheetName_);
+  if (!sheet_.IsOpen() && chart_) sheet_.Open(*chart_, ChartText::kRoads);
   return sheet_.IsOpen() ? &sheet_ : nullptr;
 }
 
@@ -64,6 +62,6 @@ double jRouteMapSource::MetresPerUnit() {
   return static_cast<double>(sheet->Info().scale) / sheet->Info().unitsPerMetre;
 }
 
-std::unique_ptr<jStream> jRouteMapSource::OpenStream(ChartText name, bool seekable) const {
-  return chart_ ? chart_->OpenObjectStream(mapsFolder_, name, seekable, false) : nullptr;
+std::unique_ptr<jStream> jRouteMapSource::OpenStream(ChartText name) const {
+  return chart_ ? chart_->OpenObjectStream(mapsFolder_, name, false, false) : nullptr;
 }

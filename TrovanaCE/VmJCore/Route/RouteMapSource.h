@@ -11,7 +11,6 @@
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Route/RouteTypes.h"
 #include "mapdata/ChartSheet.h"
-#include "mapdata/MapRouter.h"
 #include "mapview/geo/Polylines.h"
 
 class ChartDescriptor;
@@ -21,10 +20,9 @@ class jStream;
 class jRouteMapSource {
 public:
   // Opens the chart. Without success the source is empty: it has no elements.
-  jRouteMapSource(MapsDocument& maps, int chart, RouterKind kind);
+  jRouteMapSource(MapsDocument& maps, int chart);
   bool IsOpen() const { return chart_ != nullptr; }
 
-  bool IsYards() const { return sheetName_ == ChartText::kYards; }
   const jMapIdentity& Identity() const { return identity_; }
   const std::u16string& ChartPath() const { return path_; }
   bool IsLeftTraffic() const { return leftTraffic_; }
@@ -48,7 +46,7 @@ public:
   double MetresPerUnit();
 
   // Part of the road graph. Null when the chart lacks it. Ends before the source does.
-  std::unique_ptr<jStream> OpenStream(ChartText name, bool seekable = false) const;
+  std::unique_ptr<jStream> OpenStream(ChartText name) const;
 
 private:
   std::shared_ptr<ChartDescriptor> chart_;
@@ -57,6 +55,5 @@ private:
   jMapIdentity identity_;
   bool leftTraffic_ = false;
   bool topLevel_ = false;
-  ChartText sheetName_;
   ChartSheet sheet_;
 };

@@ -3,7 +3,7 @@
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/jNdxCache.h"
 #include "VmJCore/Route/jNdxGraph.h"
-#include "tools/demo/GraphWriter.h"
+#include "tools/demo/charts/GraphWriter.h"
 
 namespace {
 

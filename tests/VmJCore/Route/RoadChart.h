@@ -7,7 +7,7 @@
 #include "VmJCore/Route/RouteSettings.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapFolder.h"
-#include "tools/demo/GraphWriter.h"
+#include "tools/demo/charts/GraphWriter.h"
 
 class RoadChart {
 public:

@@ -4,6 +4,7 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/UtilFile.h"
+#include "VmJCore/Route/OpenedRoads.h"
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/jRouUpdate.h"
 
@@ -92,6 +93,26 @@ TEST(MapRouter, SettingsCloseRoadsAndOpenThemAgain) {
   device.settings.routeType = kWalkingRoute;
   EXPECT_TRUE(router.Reload());
   EXPECT_TRUE(Closed(router).empty());
+}
+
+// Closed roads open around a start as far as they hang together.
+TEST(OpenedRoads, CloseAgain) {
+  RoadDevice device(RowOfRoads().Build());
+  device.settings.usePaidRoads = false;
+  jNdxCache cache = *device.router->Cache();
+  jNdxGraph graph = *device.router->Graph();
+  const auto isClosed = [&graph](int32_t way) { return graph.IsClosed(graph.StateOf(way)); };
+  const jRoadPoint start = {.element = -kSideWay};
+  {
+    OpenedRoads opened(cache, graph);
+    opened.OpenAround({&start, 1});
+    EXPECT_FALSE(isClosed(kToll));
+    EXPECT_FALSE(isClosed(-kSideWay));
+    EXPECT_TRUE(isClosed(kAvoided));  // an open road lies between
+    EXPECT_EQ(graph.States()[graph.StateOf(kToll)].driveTime, 1000u * 64 / 50);
+  }
+  EXPECT_TRUE(isClosed(kToll) && isClosed(-kToll) && isClosed(kSideWay));
+  EXPECT_EQ(graph.States()[graph.StateOf(kToll)].driveTime, 1000u * 64 / 2);
 }
 
 TEST(MapRouter, AccountsForWhatItKeeps) {

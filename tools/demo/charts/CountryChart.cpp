@@ -35,9 +35,8 @@ Line TownOutline(const Town& town) {
 void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   const Landscape& land = country.land;
   MapSheet ground(country, Mix(box.low, box.high, 0.5));
-  const Line sea = Rectangle(box);
-  ground.AddArea({&sea, 1}, kWaterColour);
-  AddOutline(ground, land.coast, kGroundColour, 25);
+  const Line all = Rectangle(box);
+  ground.AddArea({&all, 1}, kGroundColour);
   chart.BeginGroup({.drawOrder = kGroundOrder});
   chart.AddSheet("ground", ground.Bounds(), ground.Finish());
 
@@ -45,6 +44,11 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   for (const Wood& wood : land.woods) AddOutline(woods, wood.outline, kWoodColour, 20);
   chart.BeginGroup({.drawOrder = kLandOrder});
   chart.AddSheet("woods", woods.Bounds(), woods.Finish());
+
+  MapSheet sea(country, Mix(box.low, box.high, 0.5));
+  sea.AddArea(std::array{all, Simplified(land.coast, 25)}, kWaterColour);  // the land is a hole in it
+  chart.BeginGroup({.drawOrder = kWaterOrder});
+  chart.AddSheet("sea", sea.Bounds(), sea.Finish());
 
   MapSheet towns(country, land.towns[0].centre);
   for (const Town& town : land.towns) AddOutline(towns, TownOutline(town), 0xE0D8CC, 5);
@@ -60,7 +64,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   }
   for (const Line& isle : land.isles) AddOutline(water, isle, kGroundColour, 10);
   for (const DrawnLine& line : land.lines) {
-    if (line.kind == LineKind::kRailway) water.AddStyledLine(Simplified(line.points, 15), u"##r8C8C8C w20#rF4F4F4 w10 p120:120");
+    if (line.kind == LineKind::kRailway) water.AddStyledLine(Simplified(line.points, 15), kRailwayStyle);
   }
   chart.BeginGroup({.drawOrder = kLineOrder});
   chart.AddSheet("water", water.Bounds(), water.Finish());
@@ -79,8 +83,8 @@ void AddRoads(ChartWriter& chart, const Country& country, const Box& box) {
 // A town is named from so far away as it is great.
 uint32_t NameScale(const Town& town) {
   if (town.population > 50000) return 12000000;
-  if (town.population > 14000) return 5000000;
-  if (town.population > 7000) return 2500000;
+  if (town.population > 7500) return 5000000;
+  if (town.population > 5000) return 2500000;
   return town.population > 4000 ? 1500000 : 800000;
 }
 

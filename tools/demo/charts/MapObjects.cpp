@@ -22,8 +22,10 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
 
 }  // namespace
 
-uint32_t ColourOf(LandUse use) {
-  switch (use) {
+uint32_t ColourOf(const Area& area) {
+  constexpr uint32_t kFields[] = {0xF5F0E1, 0xF2ECD9, 0xF0EDDB, 0xF4EED6};
+  constexpr uint32_t kMeadows[] = {0xEAF1DC, 0xE7EFD6, 0xECF2E0, 0xE5EED2};
+  switch (area.use) {
     case LandUse::kSea:
     case LandUse::kWater: return kWaterColour;
     case LandUse::kHomes: return 0xF0ECE3;
@@ -32,8 +34,8 @@ uint32_t ColourOf(LandUse use) {
     case LandUse::kSquare: return 0xFAF6EC;
     case LandUse::kPark: return 0xCBE6B8;
     case LandUse::kWood: return kWoodColour;
-    case LandUse::kMeadow: return 0xE8F0D6;
-    case LandUse::kField: return 0xF2ECD9;
+    case LandUse::kMeadow: return kMeadows[area.shade];
+    case LandUse::kField: return kFields[area.shade];
     case LandUse::kOutside: break;
   }
   return kGroundColour;
@@ -47,7 +49,7 @@ uint32_t RoadScale(LineKind grade) {
     case LineKind::kSecondaryRoad: return 500000;
     case LineKind::kStreet: return 100000;
     case LineKind::kLane: return 50000;
-    default: return 20000;
+    default: return 50000;
   }
 }
 

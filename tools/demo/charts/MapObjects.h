@@ -31,7 +31,8 @@ constexpr uint32_t kGroundColour = 0xF3EFE6;  // as the map styles have it
 constexpr uint32_t kWaterColour = 0xA9CDE0;
 constexpr uint32_t kTownColour = 0xE9E4DA;
 constexpr uint32_t kWoodColour = 0xC3DCAE;
-uint32_t ColourOf(LandUse use);
+constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w34#rF4F4F4 w20 p120:120";
+uint32_t ColourOf(const Area& area);
 
 // Up to which scale a road is shown, by its grade.
 uint32_t RoadScale(LineKind grade);
@@ -40,6 +41,7 @@ uint32_t RoadScale(LineKind grade);
 enum DrawOrder : uint32_t {
   kGroundOrder = 100,
   kLandOrder = 200,
+  kWaterOrder = 250,
   kTownOrder = 300,
   kHouseOrder = 400,
   kLineOrder = 500,

@@ -1,4 +1,7 @@
 // The chart of a region, with all that one sees close up.
+#include <iterator>
+#include <set>
+
 #include "TrUtils/CodePage.h"
 #include "charts/Cells.h"
 #include "charts/Charts.h"
@@ -14,35 +17,46 @@ constexpr double kMargin = 60;  // between the region's edge and the chart's
 Vec PlaceOfArea(const Area& area) { return CentreOf(area.rings[0]); }
 Vec PlaceOfHouse(const Building& house) { return house.corners[0]; }
 
-void AddGround(ChartWriter& chart, const Country& country, const Region& region) {
-  chart.BeginGroup({.drawOrder = kGroundOrder});
+Line Rectangle(const Box& box) { return {box.low, {box.high.x, box.low.y}, box.high, {box.low.x, box.high.y}}; }
+
+template <class Draw>
+void AddOneSheet(ChartWriter& chart, const Country& country, const Region& region, std::string_view name, Draw draw) {
   MapSheet sheet(country, Mix(region.box.low, region.box.high, 0.5));
-  const Line all = {region.box.low, {region.box.high.x, region.box.low.y}, region.box.high, {region.box.low.x, region.box.high.y}};
-  sheet.AddArea({&all, 1}, kGroundColour);
-  for (const Area& area : region.areas) {
-    if (area.use == LandUse::kSea || area.use == LandUse::kWater) sheet.AddArea(area.rings, kWaterColour);
-  }
-  chart.AddSheet("ground", sheet.Bounds(), sheet.Finish());
+  draw(sheet);
+  if (sheet.ObjectCount() > 0) chart.AddSheet(name, sheet.Bounds(), sheet.Finish());
 }
 
 void AddLand(ChartWriter& chart, const Country& country, const Region& region) {
-  std::vector<Area> fields, blocks, parks, woods, towns;
+  std::vector<Area> fields, blocks, parks, towns;
   for (const Area& area : region.blocks) {
     const bool isOpen = area.use == LandUse::kField || area.use == LandUse::kMeadow;
     (isOpen ? fields : area.use == LandUse::kPark ? parks : blocks).push_back(area);
   }
-  for (const Area& area : region.areas) {
-    if (area.use == LandUse::kWood) woods.push_back(area);
-    if (area.use == LandUse::kHomes) towns.push_back(area);
-  }
-  const auto add = [](MapSheet& sheet, const Area& area) { sheet.AddArea(area.rings, ColourOf(area.use)); };
-  const auto addTown = [](MapSheet& sheet, const Area& area) { sheet.AddArea(area.rings, kTownColour); };
+  std::ranges::copy_if(region.areas, std::back_inserter(towns), [](const Area& area) { return area.use == LandUse::kHomes; });
+  const auto add = [](MapSheet& sheet, const Area& area) { sheet.AddArea(area.rings, ColourOf(area)); };
+
+  chart.BeginGroup({.drawOrder = kGroundOrder});
+  AddOneSheet(chart, country, region, "ground", [&](MapSheet& sheet) {
+    const Line all = Rectangle(region.box);
+    sheet.AddArea({&all, 1}, kGroundColour);
+  });
   chart.BeginGroup({.scaleUpTo = 150000, .drawOrder = kLandOrder});
   AddCells(chart, country, {"field", 5000}, fields, PlaceOfArea, add);
   chart.BeginGroup({.drawOrder = kLandOrder + 1});
-  AddCells(chart, country, {"wood", 20000}, woods, PlaceOfArea, add);
+  AddOneSheet(chart, country, region, "woods", [&](MapSheet& sheet) {
+    for (const Wood& wood : country.land.woods) {
+      if (wood.box.Touches(region.box)) sheet.AddArea({&wood.outline, 1}, kWoodColour);
+    }
+  });
+  chart.BeginGroup({.drawOrder = kWaterOrder});
+  AddOneSheet(chart, country, region, "water", [&](MapSheet& sheet) {
+    for (const Area& area : region.areas) {
+      if (area.use == LandUse::kSea || area.use == LandUse::kWater) sheet.AddArea(area.rings, kWaterColour);
+    }
+  });
   chart.BeginGroup({.drawOrder = kTownOrder});
-  AddCells(chart, country, {"town", 20000}, towns, PlaceOfArea, addTown);
+  AddCells(chart, country, {"town", 20000}, towns, PlaceOfArea,
+           [](MapSheet& sheet, const Area& area) { sheet.AddArea(area.rings, kTownColour); });
   chart.BeginGroup({.scaleUpTo = 300000, .drawOrder = kTownOrder + 1});
   AddCells(chart, country, {"park", 10000}, parks, PlaceOfArea, add);
   chart.BeginGroup({.scaleUpTo = 50000, .drawOrder = kTownOrder + 2});
@@ -50,14 +64,10 @@ void AddLand(ChartWriter& chart, const Country& country, const Region& region) {
   chart.BeginGroup({.scaleUpTo = 20000, .drawOrder = kHouseOrder, .areaHeight = 1});
   AddCells(chart, country, {"house", 1000}, region.buildings, PlaceOfHouse,
            [](MapSheet& sheet, const Building& house) { sheet.AddBuilding(house); });
-}
-
-void AddRailways(ChartWriter& chart, const Country& country, const Region& region) {
-  if (region.railways.empty()) return;
-  MapSheet sheet(country, Mix(region.box.low, region.box.high, 0.5));
-  for (const Line& line : region.railways) sheet.AddStyledLine(line, u"##r8C8C8C w34#rF4F4F4 w20 p120:120");
   chart.BeginGroup({.scaleUpTo = 1000000, .drawOrder = kLineOrder});
-  chart.AddSheet("railways", sheet.Bounds(), sheet.Finish());
+  AddOneSheet(chart, country, region, "railways", [&](MapSheet& sheet) {
+    for (const Line& line : region.railways) sheet.AddStyledLine(line, kRailwayStyle);
+  });
 }
 
 // Object, line and element of the road graph have the same number, and 0 is none.
@@ -80,10 +90,33 @@ struct Label {
 };
 
 void AddTownNames(const Region& region, std::vector<Label>& labels) {
-  for (const Town& town : region.towns) {
+  for (const Town& town : region.towns.Towns()) {
+    if (!region.box.Contains(town.centre)) continue;
     const bool isTown = town.population > 2000, isCity = town.population > 50000;
     const uint32_t from = isCity ? 60000 : isTown ? 30000 : 8000;
     labels.push_back({{town.centre}, town.name, {isCity ? 5.5 : isTown ? 4.5 : 3.6, 0x33302B, from, isTown ? kMaxScale : 300000}});
+  }
+}
+
+void AddLandNames(const Country& country, const Region& region, std::vector<Label>& labels) {
+  constexpr uint32_t kGreen = 0x4E7A3A, kBlue = 0x3F789C;
+  for (const Wood& wood : country.land.woods) {
+    const Vec centre = CentreOf(wood.outline);
+    if (region.box.Contains(centre)) labels.push_back({{centre}, wood.name, {3.6, kGreen, 15000, 500000}});
+  }
+  for (const WaterName& water : country.land.waters) {
+    if (region.box.Contains(water.at)) labels.push_back({{water.at}, water.name, {4, kBlue, 15000, kMaxScale}});
+  }
+  for (const River& river : country.land.rivers) {
+    constexpr double kEach = 1600;
+    for (double at = 0; at + kEach < Length(river.middle); at += 2 * kEach) {
+      const Line reach = Simplified(Stretch(river.middle, at, at + kEach), 5);
+      if (region.box.Contains(reach[0])) labels.push_back({reach, river.name, {3.6, kBlue, 5000, 100000}});
+    }
+  }
+  for (const Area& area : region.blocks) {
+    if (area.name.empty() || AreaOf(area.rings[0]) < 25000) continue;
+    labels.push_back({{CentreOf(area.rings[0])}, area.name, {3.4, kGreen, 3000, 60000}});
   }
 }
 
@@ -92,11 +125,15 @@ std::u16string Shield(const Road& road) {
   return colour + MbToWcs(std::to_string(road.route));
 }
 
+// A road's number stands on it every few kilometres.
 void AddShields(const Region& region, std::vector<Label>& labels) {
+  std::set<std::tuple<uint16_t, int, int>> done;
   for (const Road& road : region.roads) {
     const double length = Length(road.points);
-    if (road.route == 0 || length < 700 || road.grade > LineKind::kMainRoad) continue;
-    labels.push_back({{PointAt(road.points, length / 2)}, Shield(road), {3.2, 0xFFFFFF, 15000, RoadScale(road.grade) / 4}});
+    if (road.route == 0 || length < 300 || road.grade > LineKind::kMainRoad) continue;
+    const Vec at = PointAt(road.points, length / 2);
+    if (!done.insert({road.route, static_cast<int>(at.x / 3500), static_cast<int>(at.y / 3500)}).second) continue;
+    labels.push_back({{at}, Shield(road), {3.2, 0xFFFFFF, 15000, kMaxScale}});
   }
 }
 
@@ -142,7 +179,7 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
   // What comes first gets its place.
   std::vector<Label> towns, shields, streets;
   AddTownNames(region, towns);
-  for (const Area& area : region.named) towns.push_back({{CentreOf(area.rings[0])}, area.name, {3.6, area.use == LandUse::kWood ? 0x4E7A3Au : 0x3F789Cu, 5000, 500000}});
+  AddLandNames(country, region, towns);
   chart.BeginGroup({.drawOrder = kLabelOrder});
   AddCells(chart, country, {"name", 40000}, towns, placeOf, add);
   AddShields(region, shields);
@@ -157,11 +194,9 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
 
 bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path) {
   const Box box = region.box.Grown(kMargin);
-  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.towns[0].centre)));
+  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.towns.Towns()[0].centre)));
   SetIdentity(chart, {mapId, region.title, kMaxScale, 50000});
-  AddGround(chart, country, region);
   AddLand(chart, country, region);
-  AddRailways(chart, country, region);
   AddRoads(chart, country, region);
   AddNames(chart, country, region);
   AddCoverage(chart, country, box, 1);

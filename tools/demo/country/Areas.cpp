@@ -52,7 +52,7 @@ public:
 
 private:
   void Spread(uint32_t first) {
-    areas_.push_back({Whole(uses_[first]), {}, {}});
+    areas_.push_back({Whole(uses_[first]), 0, {}, {}});
     std::vector<uint32_t> open = {first}, sides;
     area_[first] = static_cast<uint32_t>(areas_.size() - 1);
     while (!open.empty()) {

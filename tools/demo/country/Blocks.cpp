@@ -1,8 +1,11 @@
 #include "country/Blocks.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "country/Chance.h"
+#include "country/Names.h"
+#include "country/Roads.h"
 
 namespace demo {
 
@@ -41,8 +44,9 @@ bool Overlap(std::span<const Vec> a, std::span<const Vec> b) {
 
 class BlockBuilder {
 public:
-  BlockBuilder(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf)
-      : region_(region), land_(settlement.land), uses_(settlement.uses), roadOf_(roadOf), chance_(3) {}
+  BlockBuilder(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf,
+               std::span<const Vec> roundabouts)
+      : region_(region), land_(settlement.land), uses_(settlement.uses), roadOf_(roadOf), roundabouts_(roundabouts), chance_(3) {}
 
   void Run() {
     for (uint32_t face = 0; face < land_.FaceCount(); ++face) {
@@ -50,7 +54,8 @@ public:
       if (use == LandUse::kOutside || use == LandUse::kSea || use == LandUse::kWater || use == LandUse::kWood) continue;
       FindBlock(face);
       if (ring_.empty()) continue;
-      region_.blocks.push_back({use, {ring_}, {}});
+      region_.blocks.push_back({use, static_cast<uint8_t>(chance_.Below(4)), {ring_}, {}});
+      if (use == LandUse::kPark) region_.blocks.back().name = ParkName(Landscape::IsCyrillic(ring_[0]));
       if (use >= LandUse::kHomes && use <= LandUse::kIndustry) Build(use);
     }
   }
@@ -59,18 +64,20 @@ private:
   // How much of the ground beside its middle a border takes.
   double RoomFor(uint32_t side) const {
     const LineKind kind = land_.BorderOf(side).kind;
-    constexpr double kRoom[] = {26, 12, 11, 9, 7, 5.5, 2, 1, 10, 3, 2, 0.5, 0.5};
+    constexpr double kRoom[] = {26, 11, 10, 8, 6, 4.5, 1.5, 1, 10, 3, 2, 0.3, 0};
     return kRoom[static_cast<size_t>(kind)];
   }
 
   void FindBlock(uint32_t face) {
     land_.SidesOf(face, sides_);
-    // Ways that end within the block don't shape it.
+    spurs_.clear();
+    // Ways that end within the block don't shape it, but nobody builds on them.
     for (size_t i = 0; i + 1 < sides_.size();) {
       if (sides_[i + 1] != Partition::Twin(sides_[i])) {
         ++i;
         continue;
       }
+      spurs_.push_back({land_.StartOf(sides_[i]), land_.EndOf(sides_[i])});
       sides_.erase(sides_.begin() + static_cast<ptrdiff_t>(i), sides_.begin() + static_cast<ptrdiff_t>(i) + 2);
       if (i > 0) --i;
     }
@@ -85,6 +92,9 @@ private:
 
   void Build(LandUse use) {
     first_ = region_.buildings.size();
+    corners_.clear();
+    const Box box = BoxOf(ring_).Grown(kRoundaboutRadius);
+    std::ranges::copy_if(roundabouts_, std::back_inserter(corners_), [&](Vec p) { return box.Contains(p); });
     // A front is what the block shows to one road without a corner.
     const size_t count = ring_.size();
     for (size_t start = 0, end; start < count; start = end) {
@@ -95,12 +105,13 @@ private:
         if (Dot(Unit(front.back() - front[front.size() - 2]), Unit(next - front.back())) < 0.88) break;
         front.push_back(next);
       }
-      if (road != kNone) Line_(front, road, use);
+      if (road != kNone) BuildFront(front, road, use);
     }
+    BuildYards(use);
   }
   uint32_t RoadAt(size_t i) const { return roadOf_[sides_[origins_[i]] / 2]; }
 
-  void Line_(const Line& front, uint32_t road, LandUse use) {
+  void BuildFront(const Line& front, uint32_t road, LandUse use) {
     const double length = Length(front);
     const bool isGreat = region_.roads[road].grade <= LineKind::kSecondaryRoad;
     const Manner& manner = use == LandUse::kOldTown    ? kOldTown
@@ -125,13 +136,36 @@ private:
     }
   }
 
+  // Sheds, garages and what else stands behind the houses. They have no number.
+  void BuildYards(LandUse use) {
+    const Box box = BoxOf(ring_);
+    const auto tries = static_cast<int>(std::min(AreaOf(ring_) / (use == LandUse::kOldTown ? 130 : 500), 60.0));
+    for (int i = 0; i < tries; ++i) {
+      const size_t side = chance_.Below(static_cast<uint32_t>(ring_.size()));
+      const Vec along = Unit(ring_[(side + 1) % ring_.size()] - ring_[side]), inwards = LeftOf(along);
+      const Vec corner = {chance_.Between(box.low.x, box.high.x), chance_.Between(box.low.y, box.high.y)};
+      const double size = use == LandUse::kHomes ? 1 : 1.8;
+      const double width = chance_.Between(4, 9) * size, depth = chance_.Between(4, 7) * size;
+      Building shed = {.corners = {corner, corner + along * width, corner + along * width + inwards * depth, corner + inwards * depth}};
+      shed.floors = use == LandUse::kHomes ? 1 : 2;
+      if (Fits(shed)) region_.buildings.push_back(shed);
+    }
+  }
+
   bool Fits(const Building& house) const {
     const std::span<const Vec> outline = house.Outline();
     for (const Vec p : outline) {
       if (!IsInside(ring_, p)) return false;
     }
-    for (size_t i = 0; i < ring_.size(); ++i) {
-      if (IsInside(outline, ring_[i])) return false;
+    for (const Vec p : ring_) {
+      if (IsInside(outline, p)) return false;
+    }
+    const Vec middle = Mix(outline[0], outline[2], 0.5);
+    for (const auto& [from, to] : spurs_) {
+      if (DistanceToSegment(from, to, middle) < Distance(outline[0], middle) + 5) return false;
+    }
+    for (const Vec p : corners_) {
+      if (Distance(p, middle) < kRoundaboutRadius + 20) return false;
     }
     for (size_t i = first_; i < region_.buildings.size(); ++i) {
       if (Overlap(outline, region_.buildings[i].Outline())) return false;
@@ -143,6 +177,7 @@ private:
   const Partition& land_;
   const std::vector<LandUse>& uses_;
   const std::span<const uint32_t> roadOf_;
+  const std::span<const Vec> roundabouts_;
   Chance chance_;
 
   // Of the block at hand.
@@ -151,13 +186,16 @@ private:
   std::vector<double> rooms_;
   Line ring_;
   std::vector<uint32_t> origins_;
-  size_t first_ = 0;  // building
+  std::vector<std::pair<Vec, Vec>> spurs_;
+  std::vector<Vec> corners_;  // that a roundabout has taken
+  size_t first_ = 0;          // building
 };
 
 }  // namespace
 
-void BuildBlocks(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf) {
-  BlockBuilder(region, settlement, roadOf).Run();
+void BuildBlocks(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf,
+                 std::span<const Vec> roundabouts) {
+  BlockBuilder(region, settlement, roadOf, roundabouts).Run();
 }
 
 }  // namespace demo

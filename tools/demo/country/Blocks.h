@@ -5,7 +5,8 @@
 
 namespace demo {
 
-// The road of each border is as BuildRoads answers it; the streets must have their names.
-void BuildBlocks(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf);
+// The road of each border is as BuildRoads answers it.
+void BuildBlocks(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf,
+                 std::span<const Vec> roundabouts);
 
 }

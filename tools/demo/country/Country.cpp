@@ -4,7 +4,6 @@
 
 #include "country/Areas.h"
 #include "country/Blocks.h"
-#include "country/Names.h"
 #include "country/Places.h"
 #include "country/Roads.h"
 #include "country/Streets.h"
@@ -40,47 +39,24 @@ void AddRailways(Region& region, const Landscape& land) {
   }
 }
 
-// Woods, parks and waters that are large enough to have a name.
-void NameAreas(Region& region) {
-  uint32_t woods = 0;
-  for (const std::vector<Area>* areas : {&region.areas, &region.blocks}) {
-    for (const Area& area : *areas) {
-      const double size = AreaOf(area.rings[0]);
-      const bool isCyrillic = Landscape::IsCyrillic(CentreOf(area.rings[0]));
-      if (area.use == LandUse::kWood && areas == &region.areas && size > 800000) {
-        region.named.push_back(area);
-        region.named.back().name = WoodName(isCyrillic, woods++);
-      } else if (area.use == LandUse::kPark && size > 25000) {
-        region.named.push_back(area);
-        region.named.back().name = isCyrillic ? u"Городской сад" : u"Gradski vrt";
-      }
-    }
-  }
-}
-
 Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty,
                   std::u16string title) {
   Region region;
   region.title = std::move(title);
   region.box = box;
   Settlement settlement = Settle(land, box, plenty);
-  for (const Town& town : land.towns) {
-    if (box.Contains(town.centre)) region.towns.push_back(town);
-  }
-  region.towns.insert(region.towns.end(), settlement.villages.begin(), settlement.villages.end());
   const std::vector<uint32_t> roadOf = BuildRoads(region, settlement);
+  region.towns = std::move(settlement.towns);
   BuildAreas(region, settlement);
-  BuildBlocks(region, settlement, roadOf);
-  BuildRoundabouts(region);
+  BuildBlocks(region, settlement, roadOf, BuildRoundabouts(region));
   SortRoads(region);
   NameStreets(region);
   SetRules(region);
   MakeOneWayStreets(region);
   NumberHouses(region);
-  BuildPlaces(region);
+  BuildPlaces(region, land.landmarks);
   BuildSigns(region);
   AddRailways(region, land);
-  NameAreas(region);
   return region;
 }
 
@@ -114,9 +90,9 @@ Country MakeCountry(const CountryPlan& plan) {
   const double growth = std::sqrt(plan.roads / 2000.0);
   const double reach = std::clamp(std::pow(growth, 0.75), 0.3, 7.0);
   const Plenty plenty = {.towns = std::max(1.0, std::pow(growth, 0.5)),
-                         .townRadius = std::pow(growth, 0.4),
-                         .villages = std::max(1.0, std::pow(growth, 0.6)),
-                         .countryRoads = std::pow(growth, 0.9)};
+                         .townRadius = std::pow(growth, 0.42),
+                         .villages = std::max(1.0, std::pow(growth, 0.85)),
+                         .countryRoads = std::pow(growth, 1.15)};
   country.land = MakeLandscape(plenty);
   country.overview = MakeOverview(country.land);
   const Box west = {{-8500 - 1000 * reach, -10000 * reach}, {16500 + 26000 * (reach - 1), 10000 * reach}};

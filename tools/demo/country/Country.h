@@ -60,6 +60,7 @@ struct Building {
 
 struct Area {
   LandUse use = LandUse::kField;
+  uint8_t shade = 0;         // fields differ a little: 0 to 3
   std::vector<Line> rings;  // the outer one first
   std::u16string name;
 };
@@ -69,7 +70,7 @@ struct Place {
   uint16_t code = 0;
   Vec at;
   std::u16string name;
-  uint32_t street = kNone;
+  uint32_t street = kNone;  // its address, if it has one
   uint16_t number = 0;
 };
 
@@ -84,14 +85,13 @@ struct Sign {
 struct Region {
   std::u16string title;
   Box box;
-  std::vector<Town> towns;  // and villages
+  TownIndex towns;  // and villages; some may lie just outside
   std::vector<Vec> junctions;
   std::vector<Road> roads;
   std::vector<Ban> bans;
   std::vector<Street> streets;
   std::vector<Area> areas;   // sea, water, woods, towns
   std::vector<Area> blocks;  // what towns and the open land are made of
-  std::vector<Area> named;   // lakes, woods, parks: where their names stand
   std::vector<Line> railways;
   std::vector<Building> buildings;
   std::vector<Place> places;

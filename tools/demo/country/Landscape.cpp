@@ -164,7 +164,7 @@ bool DrawRoad(const Landscape& land, Chance& chance, Vec from, Vec to, Line& lin
 struct Link {
   size_t from, to;
   Line line;
-  uint32_t travellers = 0;
+  LineKind grade = LineKind::kSecondaryRoad;
 };
 
 // Two towns have a road when no third one lies between them.
@@ -185,9 +185,9 @@ std::vector<Link> ConnectTowns(const Landscape& land, Chance& chance) {
   return links;
 }
 
-// Roads are as great as what travels on them: people of the greater towns visit one another.
-void CountTravellers(const Landscape& land, std::vector<Link>& links) {
-  const size_t cities = std::min<size_t>(land.towns.size(), 26);
+// Trunk roads lead from one great city to another, main roads between the lesser ones.
+void GradeRoads(const Landscape& land, std::vector<Link>& links) {
+  const size_t cities = std::min<size_t>(land.towns.size(), 30), greatCities = 9;
   for (size_t start = 0; start < cities; ++start) {
     std::vector<double> way(land.towns.size(), 1e18);
     std::vector<Link*> last(land.towns.size());
@@ -202,9 +202,9 @@ void CountTravellers(const Landscape& land, std::vector<Link>& links) {
       }
     }
     for (size_t end = 0; end < start; ++end) {
-      const uint32_t people = std::min(land.towns[start].population, land.towns[end].population);
+      const LineKind grade = start < greatCities ? LineKind::kTrunkRoad : LineKind::kMainRoad;
       for (size_t town = end; last[town];) {
-        last[town]->travellers += people;
+        last[town]->grade = std::min(last[town]->grade, grade);
         town = last[town]->from == town ? last[town]->to : last[town]->from;
       }
     }
@@ -213,15 +213,10 @@ void CountTravellers(const Landscape& land, std::vector<Link>& links) {
 
 void BuildRoads(Landscape& land, Chance& chance) {
   std::vector<Link> links = ConnectTowns(land, chance);
-  CountTravellers(land, links);
-  std::ranges::stable_sort(links, std::greater(), &Link::travellers);
+  GradeRoads(land, links);
+  std::ranges::stable_sort(links, {}, &Link::grade);
   uint16_t number = 11;
-  for (size_t i = 0; i < links.size(); ++i) {
-    const LineKind kind = i < links.size() / 7   ? LineKind::kTrunkRoad
-                          : i < links.size() / 2 ? LineKind::kMainRoad
-                                                 : LineKind::kSecondaryRoad;
-    land.lines.push_back({kind, number++, std::move(links[i].line)});
-  }
+  for (Link& link : links) land.lines.push_back({link.grade, number++, std::move(link.line)});
 }
 
 // --- What the capital has of its own
@@ -238,15 +233,32 @@ constexpr Vec kSouthernCoastRoad[] = {{0, 0}, {-420, -520}, {-1200, -950}, {-205
 constexpr Vec kRiverIsle[] = {{1010, -590}, {1150, -650}, {1350, -690}, {1540, -670}, {1690, -610}, {1560, -585}, {1370, -590}, {1190, -560}};
 constexpr Vec kBridges[][2] = {{{-850, -330}, {-860, -590}}, {{60, -320}, {80, -640}}, {{1250, -420}, {1300, -860}}};
 
-// Streets along both banks, as far as the town goes.
-void BuildEmbankments(Landscape& land) {
+constexpr Landmark kLandmarks[] = {{"STATIO", {200, -1090}}, {"HARBOR", {-2230, 560}}, {"CASTLE", {-7000, 3050}},
+                                   {"VIEWPT", {-6650, 2500}}, {"CAMPNG", {8600, 3350}}, {"VIEWPT", {9900, 1750}},
+                                   {"MUSEUM", {1350, -640}},  {"AIRPRT", {5600, -1300}}};
+
+void BuildRingRoad(Landscape& land) {
   const Town& capital = land.towns[0];
+  Line ring;
+  for (int i = 0; i < 12; ++i) {
+    const double angle = i * kPi / 6;
+    ring.push_back(capital.centre + Vec{std::cos(angle), std::sin(angle)} * (capital.radius * (0.92 + 0.1 * Waves(6, i))));
+  }
+  land.ringRoad = SmoothRing(ring, 25);
+  Line closed = land.ringRoad;
+  closed.push_back(closed.front());
+  land.lines.push_back({LineKind::kTrunkRoad, kRingRoute, std::move(closed)});
+}
+
+// Streets along both banks, as far as the ring road.
+void BuildEmbankments(Landscape& land) {
   for (const auto& [bank, away] : {std::pair(&land.rivers[0].left, 1), {&land.rivers[0].right, -1}}) {
     Line street;
     for (const Vec p : Beside(*bank, 20 * away)) {
-      if (Distance(p, capital.centre) < capital.radius * 1.1) street.push_back(p);
+      if (!street.empty() || IsInside(land.ringRoad, p)) street.push_back(p);
+      if (!street.empty() && !IsInside(land.ringRoad, p)) break;
     }
-    land.lines.push_back({LineKind::kStreet, 0, street});
+    if (street.size() > 1) land.lines.push_back({LineKind::kStreet, 0, street});
   }
 }
 
@@ -262,13 +274,15 @@ Landscape MakeLandscape(const Plenty& plenty) {
   land.farLands = {{u"Mala Nera", MakeBlob(80, {-190000, 120000}, 26000, 1.6, 0.5)},
                    {u"Тихий остров", MakeBlob(81, {330000, -190000}, 45000, 1.4, 2.2)},
                    {u"Galebov greben", MakeBlob(82, {120000, 260000}, 18000, 2.1, 0.1)}};
+  land.waters = {{u"Lirnsko jezero", {9300, 2450}}, {u"Zaljev galebova", {-5200, -2600}}, {u"Dugo jezero", {121000, 2700}}};
   for (int i = 0; i < 170; ++i) {
     const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
     const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
     const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
     if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
     const double longer = chance.Between(1, 2.2), slant = chance.Between(0, kPi);
-    Wood wood = {MakeBlob(chance.Next(), p, radius, longer, slant), {}};
+    const auto number = static_cast<uint32_t>(land.woods.size());
+    Wood wood = {WoodName(land.IsCyrillic(p), number), MakeBlob(chance.Next(), p, radius, longer, slant), {}};
     wood.box = BoxOf(wood.outline);
     land.woods.push_back(std::move(wood));
   }
@@ -280,6 +294,8 @@ Landscape MakeLandscape(const Plenty& plenty) {
   land.lines.push_back({LineKind::kMainRoad, 2, Smooth(kNorthernCoastRoad, 40)});
   land.lines.push_back({LineKind::kMainRoad, 3, Smooth(kSouthernCoastRoad, 40)});
   for (const auto& bridge : kBridges) land.lines.push_back({LineKind::kStreet, 0, {bridge[0], bridge[1]}});
+  land.landmarks.assign(std::begin(kLandmarks), std::end(kLandmarks));
+  BuildRingRoad(land);
   BuildEmbankments(land);
   return land;
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "country/Partition.h"
 
@@ -26,12 +27,24 @@ struct River {
 };
 
 struct Wood {
+  std::u16string name;
   Line outline;
   Box box;
 };
 
 constexpr uint16_t kMotorwayRoute = 1;
 constexpr uint16_t kRingRoute = 10;
+
+// Something to see that is no house among others; its class is an ObjectClass.
+struct Landmark {
+  std::string_view acronym;
+  Vec at;
+};
+
+struct WaterName {
+  std::u16string name;
+  Vec at;
+};
 
 struct FarLand {
   std::u16string name;
@@ -43,9 +56,12 @@ struct Landscape {
   std::vector<Line> isles;  // in the sea and in rivers
   std::vector<FarLand> farLands;  // beyond the horizon
   std::vector<River> rivers;
-  std::vector<Wood> woods;
+  std::vector<WaterName> waters;  // lakes and bays
+  std::vector<Wood> woods;  // also where sea or towns have taken their ground
+  std::vector<Landmark> landmarks;
   std::vector<Town> towns;         // the greatest first, so the capital
   std::vector<DrawnLine> lines;    // great roads, the middle of the motorway, the railway
+  Line ringRoad;                   // around the capital; lines has it, too
 
   bool IsLand(Vec p) const;
   bool IsWater(Vec p) const;  // fresh

@@ -142,6 +142,7 @@ constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},    
                                 {"STATIO", u"Kolodvor", u"Вокзал"},       {"HARBOR", u"Luka", u"Гавань"},
                                 {"HOSTEL", u"Hostel", u"Хостел"},         {"SPORTS", u"Igralište", u"Стадион"},
                                 {"CAMPNG", u"Kamp", u"Кемпинг"},          {"VIEWPT", u"Vidikovac", u"Смотровая площадка"},
+                                {"AIRPRT", u"Zračna luka Lirna", u"Аэропорт"},
                                 {"CASTLE", u"Stara utvrda", u"Старая крепость"}};
 
 }  // namespace
@@ -162,11 +163,7 @@ std::u16string MainStreetName(bool isCyrillic, uint32_t number) {
 std::u16string WoodName(bool isCyrillic, uint32_t number) {
   return Pick(isCyrillic ? Words(kCyrillicWoods) : Words(kWoods), number);
 }
-std::u16string SquareName(bool isCyrillic) { return isCyrillic ? u"Рыночная площадь" : u"Trg stare tržnice"; }
-std::u16string EmbankmentName(bool isCyrillic, bool isLeft) {
-  if (isCyrillic) return isLeft ? u"Левая набережная" : u"Правая набережная";
-  return isLeft ? u"Lijeva obala" : u"Desna obala";
-}
+std::u16string ParkName(bool isCyrillic) { return isCyrillic ? u"Городской сад" : u"Gradski vrt"; }
 
 std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street) {
   for (const PlaceWords& words : kPlaces) {

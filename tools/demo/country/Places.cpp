@@ -55,14 +55,19 @@ Sign SignAt(const Road& road, bool fromEnd, double distance, uint16_t code) {
 
 }  // namespace
 
-void BuildPlaces(Region& region) {
+void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
+  for (const Landmark& landmark : landmarks) {
+    if (!region.box.Contains(landmark.at)) continue;
+    const bool isCyrillic = Landscape::IsCyrillic(landmark.at);
+    region.places.push_back({CodeOf(landmark.acronym), landmark.at, PlaceName(isCyrillic, landmark.acronym, 0, {})});
+  }
   std::vector<uint16_t> codes;
   for (const auto& trade : kTrades) codes.push_back(CodeOf(trade.acronym));
   for (uint32_t i = 0; i < region.buildings.size(); ++i) {
     const Building& house = region.buildings[i];
     if (house.street == kNone) continue;
     const Street& street = region.streets[house.street];
-    const Town& town = region.towns[street.town];
+    const Town& town = region.towns.Towns()[street.town];
     Chance chance(i);
     double pick = chance.Unit() * (Distance(house.corners[0], town.centre) < town.radius * 0.3 ? 1 : 3);
     for (size_t trade = 0; trade < codes.size() && pick >= 0; ++trade) {

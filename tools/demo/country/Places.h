@@ -5,7 +5,7 @@
 
 namespace demo {
 
-void BuildPlaces(Region& region);
+void BuildPlaces(Region& region, std::span<const Landmark> landmarks);
 // Limits where they begin, lanes before the exits of the motorway, cameras along the great roads.
 void BuildSigns(Region& region);
 

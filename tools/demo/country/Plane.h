@@ -22,7 +22,7 @@ using Line = std::vector<Vec>;
 
 inline double Dot(Vec a, Vec b) { return a.x * b.x + a.y * b.y; }
 inline double Cross(Vec a, Vec b) { return a.x * b.y - a.y * b.x; }  // positive when b lies left of a
-inline double Length(Vec a) { return std::hypot(a.x, a.y); }
+inline double Length(Vec a) { return std::sqrt(a.x * a.x + a.y * a.y); }
 inline double Distance(Vec a, Vec b) { return Length(a - b); }
 inline Vec Unit(Vec a) { return a * (1 / std::max(Length(a), 1e-9)); }
 inline Vec LeftOf(Vec a) { return {-a.y, a.x}; }

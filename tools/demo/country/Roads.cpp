@@ -275,7 +275,9 @@ void SortRoads(Region& region) {
     sorted.push_back(std::move(region.roads[place.road]));
   }
   region.roads = std::move(sorted);
-  for (Building& house : region.buildings) house.street = newPlace[house.street];
+  for (Building& house : region.buildings) {
+    if (house.street != kNone) house.street = newPlace[house.street];
+  }
 }
 
 std::vector<uint32_t> BuildRoads(Region& region, Settlement& settlement) { return Builder(region, settlement).Run(); }

@@ -11,8 +11,9 @@ std::vector<uint32_t> BuildRoads(Region& region, Settlement& settlement);
 
 // In the order in which they are drawn, lesser ones first and bridges last, and neighbours one after another.
 void SortRoads(Region& region);
-// Puts them where great roads meet.
-void BuildRoundabouts(Region& region);
+// Puts them where great roads meet, and answers their middles.
+std::vector<Vec> BuildRoundabouts(Region& region);
+constexpr double kRoundaboutRadius = 19;
 
 uint32_t AddJunction(Region& region, Vec at);
 // The ends of its points become the places of the junctions.

@@ -8,8 +8,7 @@ namespace demo {
 
 namespace {
 
-constexpr double kRadius = 19;
-constexpr double kShortestArm = 3 * kRadius;
+constexpr double kShortestArm = 3 * kRoundaboutRadius;
 
 // Where a road leaves the junction, seen from there.
 struct Arm {
@@ -31,16 +30,20 @@ bool DeservesOne(const Region& region, uint32_t junction, std::span<const uint32
 
 }  // namespace
 
-void BuildRoundabouts(Region& region) {
+std::vector<Vec> BuildRoundabouts(Region& region) {
+  std::vector<Vec> middles;
   const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
   for (uint32_t junction = 0; junction < ends.size(); ++junction) {
     if (!DeservesOne(region, junction, ends[junction])) continue;
     const Vec centre = region.junctions[junction];
+    middles.push_back(centre);
     std::vector<Arm> arms;
     for (const uint32_t end : ends[junction]) {
       Line& points = region.roads[end / 2].points;
       const double length = Length(points);
-      points = end % 2 ? Stretch(points, 0, length - kRadius) : Stretch(points, kRadius, length);
+      const Vec farEnd = end % 2 ? points.front() : points.back();
+      points = end % 2 ? Stretch(points, 0, length - kRoundaboutRadius) : Stretch(points, kRoundaboutRadius, length);
+      (end % 2 ? points.front() : points.back()) = farEnd;  // exactly as before
       const Vec out = (end % 2 ? points.back() : points.front()) - centre;
       arms.push_back({std::atan2(out.y, out.x), end});
     }
@@ -61,11 +64,12 @@ void BuildRoundabouts(Region& region) {
       const int steps = std::max(2, static_cast<int>(turn / 0.35));
       for (int k = 0; k <= steps; ++k) {
         const double angle = from.angle + turn * k / steps;
-        ring.points.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * kRadius);
+        ring.points.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * kRoundaboutRadius);
       }
       AddRoad(region, std::move(ring), from.junction, to.junction);
     }
   }
+  return middles;
 }
 
 }  // namespace demo

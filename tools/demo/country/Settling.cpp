@@ -15,11 +15,12 @@ namespace {
 constexpr double kHectare = 10000;
 constexpr double kLooseEnds = 90;
 
-Line RingRoad(Vec centre, double radius, uint64_t seed) {
+// The boulevard round an old town, where its walls were.
+Line Boulevard(Vec centre, double radius) {
   Line ring;
   for (int i = 0; i < 12; ++i) {
     const double angle = i * std::numbers::pi / 6;
-    ring.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * (radius * (1 + 0.1 * Waves(seed, i))));
+    ring.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * (radius * (1 + 0.1 * Waves(5, i))));
   }
   return SmoothRing(ring, 25);
 }
@@ -80,8 +81,7 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
     }
     ground.Add(line.kind, line.route, road);
   }
-  ground.AddRing(LineKind::kMainRoad, 0, RingRoad(capital.centre, core, 5));
-  ground.AddRing(LineKind::kTrunkRoad, kRingRoute, RingRoad(capital.centre, capital.radius * 0.92, 6));
+  ground.AddRing(LineKind::kMainRoad, 0, Boulevard(capital.centre, core));
   return ground.Lines();
 }
 
@@ -93,7 +93,7 @@ public:
       : landscape_(landscape), region_(region), plenty_(plenty), out_(settlement), chance_(2), divider_(settlement.land, chance_) {}
 
   void Run() {
-    PlaceVillages();
+    PlaceTowns();
     for (uint32_t side = 0; side < out_.land.SideCount(); ++side) {
       const bool isMotorway = out_.land.BorderOf(side).kind == LineKind::kMotorway;
       if (isMotorway && out_.land.RoadsAt(side) > 0) divider_.KeepClear(out_.land.StartOf(side));
@@ -128,7 +128,7 @@ public:
     for (const uint32_t face : finished) Use(face);
     for (uint32_t i = 0; i < finished.size(); ++i) {
       const uint32_t face = finished[i];
-      const uint32_t other = DivideByHedge(face);
+      const uint32_t other = DivideFields(face);
       if (other == kNone) continue;
       out_.uses.push_back(out_.uses[face]);
       Use(face);
@@ -153,19 +153,27 @@ private:
     return landscape_.IsWater(inside) ? LandUse::kWater : LandUse::kMeadow;
   }
 
-  void PlaceVillages() {
+  bool IsNoisy(Vec p) const {
+    return std::ranges::any_of(landscape_.lines, [&](const DrawnLine& line) {
+      return (line.kind == LineKind::kMotorway || line.kind == LineKind::kRailway) && DistanceTo(line.points, p) < 500;
+    });
+  }
+
+  void PlaceTowns() {
+    for (const Town& town : landscape_.towns) out_.towns.Add(town);
     const Vec size = region_.high - region_.low;
     const int count = static_cast<int>(size.x * size.y / 22e6 * plenty_.villages);
-    for (int i = 0; i < count * 8 && static_cast<int>(out_.villages.size()) < count; ++i) {
+    const double room = 1800 / std::sqrt(plenty_.villages);
+    const Box inner = region_.Grown(-500);
+    for (int i = 0, placed = 0; i < count * 8 && placed < count; ++i) {
       const Vec p = region_.low + Vec{size.x * chance_.Unit(), size.y * chance_.Unit()};
-      double room = 1e9;
-      for (const Town& town : landscape_.towns) room = std::min(room, Distance(town.centre, p) - town.radius);
-      for (const Town& town : out_.villages) room = std::min(room, Distance(town.centre, p));
-      const Box inner = region_.Grown(-500);
-      if (room < 1800 / std::sqrt(plenty_.villages) || !inner.Contains(p) || !landscape_.IsLand(p) || landscape_.IsWater(p)) continue;
+      bool isFree = inner.Contains(p);
+      out_.towns.ForNear({p, p}, room, [&](uint32_t, const Town&) { isFree = false; });
+      if (!isFree || !landscape_.IsLand(p) || landscape_.IsWater(p) || IsNoisy(p)) continue;
       const bool isCyrillic = landscape_.IsCyrillic(p);
-      const auto number = static_cast<uint32_t>(landscape_.towns.size() + out_.villages.size());
-      out_.villages.push_back({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
+      const auto number = static_cast<uint32_t>(out_.towns.Towns().size());
+      out_.towns.Add({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
+      ++placed;
     }
   }
 
@@ -182,23 +190,14 @@ private:
   static double BlockAt(const Town& town, Vec p) {
     if (IsPark(town, p)) return 40 * kHectare;
     const double out = Distance(town.centre, p) / town.radius;
-    return (0.6 + 1.7 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
+    return (0.8 + 2.1 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
   }
-  template <class Look>
-  void ForTownsIn(const Box& box, Look look) const {
-    for (const std::span<const Town> towns : {std::span(landscape_.towns), std::span<const Town>(out_.villages)}) {
-      for (const Town& town : towns) {
-        if (box.Grown(town.radius).Contains(town.centre)) look(town);
-      }
-    }
-  }
-
   // How many blocks people want to have in the face, and how much of it is town.
   double BlocksIn(const Line& outline, double area, double& townPart) const {
     double blocks = area / (250 * kHectare) * plenty_.countryRoads;
     townPart = 0;
     const Vec centre = CentreOf(outline);
-    ForTownsIn(BoxOf(outline), [&](const Town& town) {
+    out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
       const double townArea = std::numbers::pi * town.radius * town.radius;
       constexpr int kSamples = 20;
       for (int i = 0; i < kSamples; ++i) {
@@ -237,11 +236,18 @@ private:
     return divider_.Divide(face, style);
   }
 
-  uint32_t DivideByHedge(uint32_t face) {
-    if (out_.uses[face] != LandUse::kField && out_.uses[face] != LandUse::kWood) return kNone;
+  // Tracks lead to the fields, hedges part them.
+  uint32_t DivideFields(uint32_t face) {
+    const LandUse use = out_.uses[face];
     const double area = AreaOf(out_.land.Outline(face));
-    if (area < 22 * kHectare) return kNone;
-    return divider_.Divide(face, {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 6, .square = 1.6});
+    const bool isOpen = use == LandUse::kField || use == LandUse::kMeadow;
+    if ((!isOpen && use != LandUse::kWood) || area < (isOpen ? 9 : 25) * kHectare) return kNone;
+    if (area > 110 * kHectare && chance_.OneIn(2)) {
+      const uint32_t other =
+          divider_.Divide(face, {.border = {LineKind::kTrack}, .gap = 90, .square = 0.5, .whim = 1, .isWinding = true});
+      if (other != kNone) return other;
+    }
+    return divider_.Divide(face, {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 7, .square = 1.6, .whim = 0.8});
   }
 
   void Use(uint32_t face) {
@@ -252,9 +258,9 @@ private:
     LandUse use = landscape_.IsWood(centre)                                  ? LandUse::kWood
                   : Waves(70, centre.x / 900) * Waves(71, centre.y / 900) > 0.3 ? LandUse::kMeadow
                                                                              : LandUse::kField;
-    if (townPart > 0.5) {
+    if (townPart > 0.5 && AreaOf(outline) < 9 * kHectare) {
       use = LandUse::kHomes;
-      ForTownsIn(BoxOf(outline), [&](const Town& town) {
+      out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
         if (IsPark(town, centre)) use = LandUse::kPark;
         if (IsIndustry(town, centre)) use = LandUse::kIndustry;
         if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;

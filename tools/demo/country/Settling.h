@@ -1,7 +1,7 @@
 // How people have taken hold of a region: the ground plan that its roads, blocks and fields follow.
 #pragma once
 
-#include "country/Landscape.h"
+#include "country/TownIndex.h"
 
 namespace demo {
 
@@ -22,7 +22,7 @@ enum class LandUse : uint8_t {
 struct Settlement {
   Partition land;
   std::vector<LandUse> uses;  // of each face
-  std::vector<Town> villages;
+  TownIndex towns;              // and villages, all that may reach into the region
 };
 
 Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty);

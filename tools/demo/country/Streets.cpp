@@ -50,16 +50,17 @@ std::vector<uint32_t> Continuations(const Region& region) {
 uint32_t TownAt(const Region& region, Vec p) {
   uint32_t best = kNone;
   double nearest = 1.15;
-  for (uint32_t i = 0; i < region.towns.size(); ++i) {
-    const double out = Distance(region.towns[i].centre, p) / region.towns[i].radius;
+  region.towns.ForNear({p, p}, 700, [&](uint32_t i, const Town& town) {
+    const double out = Distance(town.centre, p) / town.radius;
     if (out < nearest) nearest = out, best = i;
-  }
+  });
   return best;
 }
 
 }  // namespace
 
 void NameStreets(Region& region) {
+  const std::vector<Town>& towns = region.towns.Towns();
   const std::vector<uint32_t> next = Continuations(region);
   // A street ends where its town does.
   std::vector<uint32_t> townOf;
@@ -69,7 +70,7 @@ void NameStreets(Region& region) {
     return other != kNone && townOf[other / 2] == townOf[end / 2] ? other : kNone;
   };
 
-  std::vector<uint32_t> lanes(region.towns.size()), avenues(region.towns.size());
+  std::vector<uint32_t> lanes(towns.size()), avenues(towns.size());
   const auto add = [&](uint32_t start) {
     const uint32_t town = townOf[start / 2];
     Street street;
@@ -86,10 +87,10 @@ void NameStreets(Region& region) {
       end = other ^ 1;
     }
     const Road& road = region.roads[start / 2];
-    const bool isCyrillic = region.towns[town].isCyrillic;
-    const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > region.towns[town].radius;
+    const bool isCyrillic = towns[town].isCyrillic;
+    const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > towns[town].radius;
     // Each town begins somewhere else in the list.
-    street.name = isGreat && region.towns[town].population > 2000 ? MainStreetName(isCyrillic, town + avenues[town]++)
+    street.name = isGreat && towns[town].population > 2000 ? MainStreetName(isCyrillic, town + avenues[town]++)
                                                                   : StreetName(isCyrillic, town * 7 + lanes[town]++);
     region.streets.push_back(std::move(street));
   };
@@ -165,13 +166,14 @@ std::vector<uint32_t> MutualGroups(const Region& region) {
 }  // namespace
 
 void MakeOneWayStreets(Region& region) {
+  const std::vector<Town>& towns = region.towns.Towns();
   std::vector<uint32_t> changed;
   for (uint32_t i = 0; i < region.streets.size(); ++i) {
     Street& street = region.streets[i];
-    if (region.towns[street.town].population < 2000 || Scatter(i) % 3 != 0) continue;
+    if (towns[street.town].population < 2000 || Scatter(i) % 3 != 0) continue;
     for (Street::Part& part : street.parts) {
       Road& road = region.roads[part.road];
-      const double out = Distance(region.towns[street.town].centre, road.points[0]) / region.towns[street.town].radius;
+      const double out = Distance(towns[street.town].centre, road.points[0]) / towns[street.town].radius;
       if (road.grade != LineKind::kLane || road.kind != Road::kPlain || out > 0.5) continue;
       if (part.isReversed != (Scatter(i) % 2 == 0)) {
         std::swap(road.from, road.to);
@@ -218,6 +220,7 @@ void NumberHouses(Region& region) {
   for (uint32_t i = 0; i < region.buildings.size(); ++i) {
     Building& house = region.buildings[i];
     const uint32_t road = house.street;
+    if (road == kNone) continue;
     house.street = region.roads[road].street;
     if (house.street == kNone) continue;
     const Vec door = Mix(house.corners[0], house.corners[1], 0.5);

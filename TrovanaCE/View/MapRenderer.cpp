@@ -1,0 +1,126 @@
+#include "View/MapRenderer.h"
+
+#include "View/MapObjects.h"
+#include "View/SceneHost.h"
+#include "View/style/TrResCatalog.h"
+#include "VmJCore/Graphics/MapOutputDevice.h"
+
+namespace {
+
+// Symbols and names lie on sheets above it, and so over all roads.
+constexpr uint32_t kHighestRoadOrder = 20000;
+
+WalkFilter ReadFilter(const ParamXml& catalog, std::u16string_view section, WalkFilter filter) {
+  catalog.GetParam(section, u"LineBox", filter.lineBox);
+  catalog.GetParam(section, u"AreaBox", filter.areaBox);
+  catalog.GetParam(section, u"GapBuild", filter.buildingGap);
+  catalog.GetParam(section, u"Gap", filter.gap);
+  return filter;
+}
+
+}  // namespace
+
+TrMapRenderer::TrMapRenderer(TrResCatalog& catalog, SceneHost& host)
+    : host_(host), nightColors_(catalog), lines_(catalog, nightColors_) {
+  constexpr WalkFilter kRough = {.lineBox = 10, .areaBox = 20, .buildingGap = 3, .gap = 3};
+  constexpr WalkFilter kDetailed = {.lineBox = 2, .areaBox = 5, .buildingGap = 1, .gap = 3};
+  catalog.GetParam(u"filtering2d", u"ScaleSoftStrong", softAbove_);
+  rough_ = {ReadFilter(catalog, u"filtering2dRoughSoft", kRough),
+            ReadFilter(catalog, u"filtering2dRoughStrong", kRough)};
+  detailed_ = {ReadFilter(catalog, u"filtering2dDetailedSoft", kDetailed),
+               ReadFilter(catalog, u"filtering2dDetailedStrong", kDetailed)};
+  growthAbove_ = catalog.ReadParamDouble(u"filtering3dZones", u"ScaleStart", 70000, 30000, 200000);
+  growth_ = catalog.ReadParamDouble(u"filtering3dZones", u"CoeffScale", 0.2, 0.1, 0.5);
+  const auto road = [&](const char16_t* key, double byDefault, double minimum, double maximum) {
+    return catalog.ReadParamDouble(u"view_roads_scales", key, byDefault, minimum, maximum);
+  };
+  roadScales_ = {.startReduce = road(u"ScaleStartReduce", 300000, 50000, 1000000),
+                 .stopReduce = road(u"ScaleStopReduce", 500000, 300000, 10000000),
+                 .reduce = road(u"CoeffReduce", 0.5, 0.1, 1),
+                 .startBroaden = road(u"ScaleStartBroaden", 30000, 10000, 100000),
+                 .stopBroaden = road(u"ScaleStopBroaden", 3000, 1000, 10000),
+                 .broaden = road(u"CoeffBroaden", 1.5, 1, 3)};
+}
+
+void TrMapRenderer::SuppressNames(std::u16string_view first, std::u16string_view second) {
+  suppressed_[0] = first;
+  suppressed_[1] = second;
+}
+
+double TrMapRenderer::RoadFactor(double scale) const {
+  const auto& [startReduce, stopReduce, reduce, startBroaden, stopBroaden, broaden] = roadScales_;
+  if (scale > stopReduce) return reduce;
+  if (scale > startReduce) return 1 - (scale - startReduce) * (1 - reduce) / (stopReduce - startReduce);
+  if (scale < stopBroaden) return broaden;
+  if (scale < startBroaden) return 1 + (startBroaden - scale) * (broaden - 1) / (startBroaden - stopBroaden);
+  return 1;
+}
+
+WalkFilter TrMapRenderer::ChooseFilter(const TrDrawParams& params) const {
+  const bool isStrong = params.scale <= softAbove_;
+  const bool wantsDetails = params.textSizeMode == SizeMode::kLarge || params.textSizeMode == SizeMode::kLargest;
+  WalkFilter filter;  // everything
+  if (!params.IsFull()) {
+    filter = isStrong ? rough_.strong : rough_.soft;
+  } else if (!wantsDetails) {
+    filter = isStrong ? detailed_.strong : detailed_.soft;
+  } else if (!isStrong) {
+    filter = detailed_.strong;
+  }
+  filter.growth = params.scale > growthAbove_ ? growth_ : 0;
+  return filter;
+}
+
+void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
+  if (!maps_) return;
+  params.roadFactor = RoadFactor(params.scale);
+  if (params.IsFull()) {
+    names_.BeginFrame(params, camera, grid);
+  } else {
+    names_.Clear();
+  }
+  params.currentChart = -1;
+  if (!walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params))) return;
+  params.currentChart = walk_.FirstChart();
+  params.visibleMap = walk_.VisibleMap();
+
+  DrawPass pass = {device, params, camera, grid, walk_, nightColors_};
+  labels_.suppressed = {suppressed_[0], suppressed_[1]};
+  DrawSheets(pass);
+  host_.DrawScene();
+  if (params.IsFull()) names_.DrawAll(device);
+  host_.DrawRouteManager();
+  SuppressNames({}, {});
+}
+
+void TrMapRenderer::DrawSheets(DrawPass& pass) {
+  while (walk_.NextSheet()) {
+    if (walk_.Sheet().drawOrder > kHighestRoadOrder) lines_.Flush(pass.device.Graphics());
+    constexpr uint32_t kClassified = ChartRecord::kRoadsClassified | ChartRecord::kBinary;
+    const ChartRecord* const chart = maps_->GetChart(walk_.Sheet().chart);
+    const bool areRoadsClassified = chart && (chart->flags & kClassified) == kClassified;
+    while (walk_.NextObject()) DrawObject(pass, areRoadsClassified);
+  }
+  walk_.EndWalk();
+  lines_.Flush(pass.device.Graphics());
+}
+
+void TrMapRenderer::DrawObject(DrawPass& pass, bool areRoadsClassified) {
+  const uint16_t objectClass = walk_.Object().Class();
+  const bool isFull = pass.params.IsFull();
+  switch (walk_.Object()->kind) {
+    case SheetObjectKind::kPoint:
+      if (isFull && objectClass == kSymbolClass) labels_.DrawSymbol(pass);
+      if (isFull && objectClass == kLabelClass) labels_.AddPointName(pass, names_);
+      break;
+    case SheetObjectKind::kLine:
+      if (objectClass == kLineClass) lines_.Draw(pass, areRoadsClassified);
+      if (isFull && objectClass == kLabelClass) labels_.AddLineName(pass, names_);
+      break;
+    case SheetObjectKind::kArea:
+      if (objectClass == kAreaClass) areas_.Draw(pass);
+      break;
+    case SheetObjectKind::kNone:
+      break;
+  }
+}

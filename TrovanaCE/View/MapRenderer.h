@@ -1,0 +1,65 @@
+// Draws the charts into a map view: areas, lines and roads first, then whatever its host draws amid them, names last.
+//
+// While the map moves, frames are quick ones, without names and small things. What a chart holds may be anything: it is
+// drawn as far as it makes sense, and nothing outside the device's clip. Core thread only; once warmed up, a frame
+// allocates nothing.
+#pragma once
+
+#include <string>
+
+#include "View/AreaPainter.h"
+#include "View/LabelPainter.h"
+#include "View/LinePainter.h"
+#include "View/MapLayer.h"
+
+class SceneHost;
+class TrResCatalog;
+
+class TrMapRenderer final : public TrMapLayer {
+public:
+  // Both must outlive the renderer. Styles are read once.
+  TrMapRenderer(TrResCatalog& catalog, SceneHost& host);
+
+  // Without maps nothing is drawn.
+  void SetMapsDocument(MapsDocument* maps) { maps_ = maps; }
+  // In the next frame names that begin like one of these are left out, since others show them.
+  void SuppressNames(std::u16string_view first, std::u16string_view second);
+
+  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+
+  // How wide roads are at a scale, for those who draw along them.
+  double RoadFactor(double scale) const;
+
+private:
+  // The filters of one kind of frame, for small scales and for large ones.
+  struct FilterPair {
+    WalkFilter soft;
+    WalkFilter strong;
+  };
+  struct RoadScales {
+    double startReduce, stopReduce, reduce;
+    double startBroaden, stopBroaden, broaden;
+  };
+
+  WalkFilter ChooseFilter(const TrDrawParams& params) const;
+  void DrawSheets(DrawPass& pass);
+  void DrawObject(DrawPass& pass, bool areRoadsClassified);
+
+  SceneHost& host_;
+  MapsDocument* maps_ = nullptr;
+
+  double softAbove_ = 20000;  // scale
+  FilterPair rough_;
+  FilterPair detailed_;
+  double growthAbove_;  // scale
+  double growth_;
+  RoadScales roadScales_;
+
+  NightColors nightColors_;
+  TrPolylineBatch walk_;
+  AreaPainter areas_;
+  LinePainter lines_;
+  LabelPainter labels_;
+  TrLabelList names_;
+  std::u16string suppressed_[2];
+};

@@ -1,0 +1,222 @@
+#include "View/ObjectWalk.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "TrUtils/NumCast.h"
+#include "mapdata/ViewBoxes.h"
+
+namespace {
+
+constexpr int32_t kEighth = 8;
+constexpr size_t kFewestInRing = 4;  // a triangle and its first point again
+
+ScreenPoint ToPixels(ClipPoint p) { return {p.x >> 3, p.y >> 3}; }
+
+int32_t GapInEighths(double pixels) { return std::max(SaturateCast<int16_t>(pixels), int16_t{1}) * kEighth; }
+
+}  // namespace
+
+bool TrPolylineBatch::BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params,
+                                const WalkFilter& filter) {
+  maps_ = &maps;
+  camera_ = &camera;
+  params_ = &params;
+  filter_ = filter;
+  next_ = 0;
+  sheets_.clear();
+  const MapRegion region = camera.ScreenRectToMapRect(params.flatRect);
+  visibleMap_ = *ViewBoxes(region).begin();
+  const std::span<const int> charts = maps.SelectChartsForView(region, params.styleScale);
+  firstChart_ = charts.empty() ? -1 : charts.front();
+  maps.CollectVisibleSheets(region, params.styleScale, sheets_);
+  return !sheets_.empty();
+}
+
+void TrPolylineBatch::EndWalk() { sheet_.Close(); }
+
+bool TrPolylineBatch::NextSheet() {
+  while (next_ < sheets_.size()) {
+    const VisibleSheet& sheet = sheets_[next_++];
+    if (sheet.largestScale != 0 && sheet.largestScale < params_->styleScale) continue;
+    if (!sheet_.Open(maps_->AcquireSheetDecoder(sheet))) continue;
+    sheet_.FollowView(*camera_);
+    const SheetInfo& info = sheet_.Info();
+    if (params_->tilted) {
+      const MapRect flat = sheet_.Camera().ProjectBounds(info.extent);
+      const int32_t depth = IsBuildingSheet() ? params_->depths.buildings : INT32_MAX;
+      if (!IsInView({flat.left >> 3, flat.top >> 3, flat.right >> 3, flat.bottom >> 3}, depth)) continue;
+    }
+    lineBox_ = SheetSize(filter_.lineBox);
+    areaBox_ = SheetSize(filter_.areaBox);
+    batch_.Begin(sheet_.Camera(), params_->flatRect, info);
+    SetGaps();
+    sheet_.SetView(sheet_.Camera().ScreenRectToPlane(params_->flatRect), params_->styleScale);
+    return true;
+  }
+  return false;
+}
+
+TrPolylineBatch::Size TrPolylineBatch::SheetSize(double pixels) const {
+  const int32_t side = SaturateCast<int16_t>(pixels);
+  const MapRect rect = sheet_.Camera().ScreenRectToPlane({0, 0, side, side});
+  return {int64_t{rect.right} - rect.left + 1, int64_t{rect.bottom} - rect.top + 1};
+}
+
+void TrPolylineBatch::SetGaps() {
+  const int32_t gap = GapInEighths(IsBuildingSheet() ? filter_.buildingGap : filter_.gap);
+  if (!params_->tilted) return batch_.SetThresholds2D(gap);
+  // The nearest band comes last.
+  const MapRect& ground = params_->flatRect;
+  const int32_t band = (ground.bottom - ground.top) >> 3;
+  GapBands gaps;
+  double growth = 1;
+  for (size_t i = 0; i < gaps.size(); ++i) {
+    const RowScale scale = camera_->Perspective().DepthScale(ground.bottom - static_cast<int32_t>(i) * band);
+    gaps[gaps.size() - 1 - i] = {SaturateCast<int32_t>(gap / scale.x * growth),
+                                 SaturateCast<int32_t>(gap / scale.y * growth)};
+    growth *= 1 + filter_.growth;
+  }
+  batch_.SetBandTable(ground, gaps);
+}
+
+bool TrPolylineBatch::NextObject() {
+  while (sheet_.NextVisible(object_)) {
+    if (IsWorthDrawing() && object_.ReadAttributes()) return true;
+  }
+  return false;
+}
+
+bool TrPolylineBatch::IsWorthDrawing() const {
+  const SheetObject& object = *object_;
+  if (object.kind == SheetObjectKind::kPoint) return IsPointInView(object.Centre());
+  const bool isLine = object.kind == SheetObjectKind::kLine;
+  const MapRect& rect = object.part.rect;
+  const int64_t width = int64_t{rect.right} - rect.left, height = int64_t{rect.bottom} - rect.top;
+  const Size& box = isLine ? lineBox_ : areaBox_;
+  if (!params_->tilted) return width > box.width || height > box.height;
+
+  const MapRect flat8 = sheet_.Camera().ProjectBounds(rect);
+  const MapRect flat = {flat8.left >> 3, flat8.top >> 3, flat8.right >> 3, flat8.bottom >> 3};
+  const DrawDepths& depths = params_->depths;
+  const int32_t depth = IsBuildingSheet() ? depths.buildings >> isLine : isLine ? depths.lines : INT32_MAX;
+  if (!IsInView(flat, depth)) return false;
+  const RowScale scale = camera_->Perspective().DepthScale(std::min(flat.bottom, params_->flatRect.bottom));
+  return scale.y >= params_->minDepthScale && (width * scale.x > box.width || height * scale.y > box.height);
+}
+
+// The ground in view is the wider the further back, so the upper corners tell.
+bool TrPolylineBatch::IsInView(const MapRect& flat, int32_t depth) const {
+  const TrPerspective& perspective = camera_->Perspective();
+  return int64_t{params_->flatRect.bottom} - flat.bottom <= depth &&
+         perspective.HorizonTest({flat.left, flat.top}) != kRightOfView &&
+         perspective.HorizonTest({flat.right, flat.top}) != kLeftOfView;
+}
+
+bool TrPolylineBatch::IsPointInView(PlanePoint point) const {
+  if (!params_->tilted) return true;
+  const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(point);
+  const ScreenPoint flat = {flat8.x >> 3, flat8.y >> 3};
+  return int64_t{params_->flatRect.bottom} - flat.y <= params_->depths.texts &&
+         camera_->Perspective().HorizonTest(flat) == kInView;
+}
+
+uint64_t TrPolylineBatch::ObjectKey() const {
+  const VisibleSheet& sheet = Sheet();
+  return uint64_t{static_cast<uint32_t>(sheet.chart)} << 56 ^ uint64_t { sheet.sheet } << 32 ^ object_->index;
+}
+
+ScreenPoint TrPolylineBatch::GetObjectPoint() const {
+  const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(object_->Centre());
+  ScreenPoint screen;
+  camera_->Perspective().ProjectPointInt(ScreenPoint{flat8.x >> 3, flat8.y >> 3}, screen);
+  return screen;
+}
+
+void TrPolylineBatch::AddElements() {
+  SheetElement element;
+  while (object_.NextElement(element)) {
+    element.heights = {};
+    batch_.AddLine(element);
+  }
+}
+
+bool TrPolylineBatch::ReadLine() {
+  batch_.ResetRefs();
+  for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements();
+  return batch_.WriteLines();
+}
+
+bool TrPolylineBatch::ReadArea() {
+  batch_.ResetRefs();
+  for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) {
+    const MapRect& rect = object_->part.rect;
+    const bool isTiny =
+        int64_t{rect.right} - rect.left <= areaBox_.width && int64_t{rect.bottom} - rect.top <= areaBox_.height;
+    if (i == 0 || !isTiny) AddElements();
+  }
+  return batch_.WriteAreas();
+}
+
+// A part that turned out too short is taken back.
+void TrPolylineBatch::EndPart(size_t begin, size_t fewest) {
+  if (points_.size() - begin < fewest) {
+    points_.resize(begin);
+  } else {
+    sizes_.push_back(static_cast<uint32_t>(points_.size() - begin));
+  }
+}
+
+ScreenShape TrPolylineBatch::ScreenLine() {
+  points_.clear();
+  sizes_.clear();
+  const TrPerspective& perspective = camera_->Perspective();
+  const MapRect& view = params_->drawRect;
+  const ClipPoint* next = FlatShape().points.data();
+  for (const uint32_t size : FlatShape().sizes) {
+    const std::span<const ClipPoint> part(next, size);
+    next += size;
+    size_t begin = points_.size();
+    int lastSide = kInView;
+    for (const ClipPoint& flat : part) {
+      ScreenPoint point = ToPixels(flat);
+      int side = kInView;
+      if (params_->tilted) {
+        PointD exact;
+        perspective.ProjectSubpixel({flat.x, flat.y}, true, exact);
+        point = {SaturateCast<int32_t>(exact.x), SaturateCast<int32_t>(exact.y)};
+        side = point.x < view.left ? kLeftOfView : point.x > view.right ? kRightOfView : kInView;
+        // A step beside the view ends the part, and the next one begins where it led.
+        if (side != kInView && side == lastSide) {
+          EndPart(begin, 2);
+          begin = points_.size();
+        }
+      }
+      if (points_.size() == begin || point != points_.back()) points_.push_back(point);
+      lastSide = side;
+    }
+    EndPart(begin, 2);
+  }
+  return {points_, sizes_};
+}
+
+ScreenShape TrPolylineBatch::ScreenArea() {
+  points_.clear();
+  sizes_.clear();
+  const TrPerspective& perspective = camera_->Perspective();
+  const ClipPoint* next = FlatShape().points.data();
+  for (const uint32_t size : FlatShape().sizes) {
+    const size_t begin = points_.size();
+    for (const ClipPoint* const end = next + size; next != end; ++next) {
+      ScreenPoint point = ToPixels(*next);
+      if (params_->tilted) {
+        PointD exact;
+        perspective.ProjectSubpixel({next->x, next->y}, true, exact);
+        point = {SaturateCast<int32_t>(exact.x), SaturateCast<int32_t>(exact.y)};
+      }
+      if (points_.size() == begin || point != points_.back()) points_.push_back(point);
+    }
+    EndPart(begin, kFewestInRing);
+  }
+  return {points_, sizes_};
+}

@@ -1,0 +1,113 @@
+// Walks through the chart sheets in view and finds the map objects that are worth drawing: those with something in the
+// picture that are neither too small nor, in a tilted view, too far away. Their lines and areas come as pixels.
+//
+//   if (!walk.BeginWalk(maps, camera, params, filter)) return;
+//   while (walk.NextSheet()) {
+//     while (walk.NextObject()) {
+//       if (walk.Object()->kind == SheetObjectKind::kArea && walk.ReadArea()) Fill(walk.ScreenArea());
+//     }
+//   }
+//   walk.EndWalk();
+//
+// The rectangle of an object settles most of it; points are read only when a painter asks for them. Core thread only,
+// and once warmed up nothing allocates.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "View/ClipBatch.h"
+#include "View/MapLayer.h"
+#include "mapdata/ChartSheet.h"
+#include "mapdata/MapsDocument.h"
+
+// Pixels: up to which size things are left out, and how far points must lie apart.
+struct WalkFilter {
+  double lineBox = 1;
+  double areaBox = 1;
+  double buildingGap = 1;
+  double gap = 1;
+  double growth = 0;  // of the gaps, for each eighth of a tilted view towards the horizon
+};
+
+// Parts of a line or rings of an area, one after another.
+struct ScreenShape {
+  std::span<const ScreenPoint> points;
+  std::span<const uint32_t> sizes;
+
+  // Calls part(points) for each.
+  template <class Part>
+  void ForEachPart(Part part) const {
+    size_t begin = 0;
+    for (const uint32_t size : sizes) {
+      part(points.subspan(begin, size));
+      begin += size;
+    }
+  }
+};
+
+class TrPolylineBatch {
+public:
+  // What is walked through must outlive the walk. False when no chart shows anything here.
+  bool BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params, const WalkFilter& filter);
+  bool NextSheet();
+  bool NextObject();  // of the sheet
+  void EndWalk();     // lets go of the sheets
+
+  // What the walk covers, in map units; beyond the date line it is cut off.
+  const MapRect& VisibleMap() const { return visibleMap_; }
+  int FirstChart() const { return firstChart_; }
+
+  const VisibleSheet& Sheet() const { return sheets_[next_ - 1]; }
+  ChartCursor& Object() { return object_; }
+  uint64_t ObjectKey() const;  // differs from every other object's
+
+  // The place of a point on the screen.
+  ScreenPoint GetObjectPoint() const;
+
+  // Take the object's points to the flat picture. False when none of them is in view.
+  bool ReadLine();
+  bool ReadArea();
+  // As they were read, in eighths of a pixel.
+  const ClippedShape& FlatShape() const { return batch_.Shape(); }
+  // Whole pixels of the screen. Parts without two different points, or rings without an inside, are gone, and in a tilted
+  // view so is what lies beside the screen. Valid until the next of these two.
+  ScreenShape ScreenLine();
+  ScreenShape ScreenArea();
+
+private:
+  // Of an object: the smallest one and the shortest step, in units of the sheet.
+  struct Size {
+    int64_t width;
+    int64_t height;
+  };
+
+  bool IsBuildingSheet() const { return Sheet().areaHeight != 0; }
+  void SetGaps();
+  bool IsWorthDrawing() const;
+  bool IsInView(const MapRect& flat, int32_t depth) const;
+  bool IsPointInView(PlanePoint point) const;
+  Size SheetSize(double pixels) const;
+  void AddElements();
+  void EndPart(size_t begin, size_t fewest);
+
+  // Of the walk.
+  MapsDocument* maps_ = nullptr;
+  const TrCamera* camera_ = nullptr;
+  const TrDrawParams* params_ = nullptr;
+  WalkFilter filter_;
+  MapRect visibleMap_;
+  int firstChart_ = -1;
+  std::vector<VisibleSheet> sheets_;
+  size_t next_ = 0;
+
+  // Of the sheet.
+  ChartSheet sheet_;
+  Size lineBox_ = {};
+  Size areaBox_ = {};
+
+  ChartCursor object_;
+  TrClipBatch batch_;
+  std::vector<ScreenPoint> points_;
+  std::vector<uint32_t> sizes_;
+};

@@ -1,0 +1,95 @@
+// The traffic on the roads of the charts, as the route code, the map view and the application know it. The network service
+// fetches it and keeps it; those who route and draw only tell which charts they need. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/AppTypes.h"
+
+class MapRouter;
+class MapsDocument;
+class TrMapLayer;
+
+// As it came for one chart. How to read it is the business of the chart's router.
+struct JamData {
+  std::span<const uint8_t> bytes;
+  uint32_t variant = 0;
+  uint8_t format = 0;
+  double time = 0;       // UTC, days since 1899-12-30
+  bool isStale = false;  // more than an hour old: only closed roads still count
+};
+
+// Gets the news of its charts. The bytes last as long as the call.
+class JamListener {
+public:
+  virtual void JmnRefreshUpdate(int chart, std::span<const uint8_t> roadUpdate) = 0;
+  virtual void JmnRefreshJams(int chart, const JamData& jams) = 0;
+  virtual void JmnClearJams(int chart) = 0;
+  virtual void JmnAllMapsProceeded() = 0;  // once all charts had their turn, unless there was no news
+
+protected:
+  ~JamListener() = default;
+};
+
+// What the traffic on the map is drawn from.
+class JamRouteQuery {
+public:
+  // The chart's roads with their traffic; null when it has none.
+  virtual std::shared_ptr<MapRouter> JmnGetNdxJamData(int chart) = 0;
+  // One for each element: whether the route uses it. Empty without a route.
+  virtual void JmnFillRouteFlagVec(int chart, std::vector<bool>& onRoute) = 0;
+
+protected:
+  ~JamRouteQuery() = default;
+};
+
+struct JamDownloadStatus {
+  enum State : uint32_t { kNothing, kDone, kFailed, kRunning };
+
+  State state = kNothing;
+  uint32_t changeTick = 0;
+  uint32_t freshMs = 180'000;  // for so long after the change it is news
+  uint32_t errorClass = 0;
+};
+
+class JamStore {
+public:
+  virtual ~JamStore() = default;
+
+  virtual MapsDocument& GetMapsDocument() = 0;
+  // Where jams outlive the program; nowhere when empty.
+  virtual void SetJamsFolder(std::u16string_view folder) = 0;
+
+  // Listeners have a key each. One that has two is told once. Charts of -1 are passed over.
+  virtual void SetListenerSink(uint32_t key, JamListener* listener) = 0;
+  virtual void SetListenerCharts(uint32_t key, std::span<const int> charts) = 0;
+  // Hands out what is new, of one chart or of all.
+  virtual void NotifyListeners(std::optional<int> chart = {}) = 0;
+
+  // Off at first: there are no jams then, but road updates still arrive.
+  virtual void SetJamsShown(bool shown) = 0;
+  virtual void RequestUpdate() = 0;  // soon, rather than when it is due
+  virtual JamDownloadStatus GetStatus() const = 0;
+  virtual bool GetChartTimes(int chart, JamTimes& times) = 0;
+  virtual void SetTraceFlag(bool trace) = 0;
+  // Is told "errorupdate" when a download failed, but not again and again.
+  virtual void SetErrorSink(std::function<void(std::string_view)> sink) = 0;
+
+  // The layer that draws the traffic of one chart, -1 for none.
+  virtual TrMapLayer& GetRenderer() = 0;
+  virtual void SelectForward(int chart) = 0;
+  virtual int GetRendererChart() const = 0;
+  virtual void SetRouteLink(JamRouteQuery* route) = 0;
+  // Before each frame: how wide roads of each class are drawn.
+  virtual void SetRendererView(std::span<const uint32_t> roadWidths) = 0;
+  virtual void SetRendererOption(bool oneWayArrows) = 0;
+  virtual bool GetRendererOption() const = 0;
+  virtual void SetJamLevel(int level) = 0;  // 0 nothing, 1 lines, 2 signs with speeds, 3 lines with speeds
+  virtual int GetJamLevel() const = 0;
+};

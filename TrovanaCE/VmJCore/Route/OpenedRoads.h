@@ -1,0 +1,29 @@
+// Lets a drive begin and end on roads that the route settings closed: it opens them around both ends, as far as closed
+// roads hang together there, and closes them when it goes.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "VmJCore/Route/RouteTypes.h"
+
+class jNdxCache;
+class jNdxGraph;
+
+class OpenedRoads {
+public:
+  OpenedRoads(jNdxCache& cache, jNdxGraph& graph) : cache_(cache), graph_(graph) {}
+  ~OpenedRoads();
+  OpenedRoads(const OpenedRoads&) = delete;
+  OpenedRoads& operator=(const OpenedRoads&) = delete;
+
+  void OpenAround(std::span<const jRoadPoint> points);
+
+private:
+  void Open(uint32_t element);
+
+  jNdxCache& cache_;
+  jNdxGraph& graph_;
+  std::vector<int32_t> opened_;  // ways
+};

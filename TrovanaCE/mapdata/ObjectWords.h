@@ -1,0 +1,104 @@
+// How the names of objects are cut into words, and how words compare. Whoever writes a word index and whoever searches it
+// go by this. Any thread may call these.
+//
+// A word goes on to the end of the name, and case doesn't count: "Abbey Road (North)" is found by "abb", "road (n" and
+// "north".
+#pragma once
+
+#include <cstring>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "TrUtils/CodePage.h"
+
+constexpr std::u16string_view kWordDelimiters = u" \t#$%@^-|/({[.,'\\\"\u00AB\r\n";
+// Nobody types it before a number.
+constexpr char16_t kNumeroSign = u'\u2116';
+
+constexpr bool IsWordDelimiter(char16_t c) {
+  constexpr uint64_t kBelow64 = 0xF1BD00002600, kBelow128 = 0x1800000058000001;
+  return c < 128 ? (c < 64 ? kBelow64 >> c : kBelow128 >> (c - 64)) & 1 : c == u'\u00AB';
+}
+
+// Text as it lies in a file: at any address, up to a zero or the end of the bytes.
+class FileText {
+public:
+  FileText() = default;
+  explicit FileText(std::span<const uint8_t> bytes) : bytes_(bytes.data()), limit_(bytes.size() / 2) {}
+
+  // 0 at the end.
+  char16_t operator[](size_t i) const {
+    char16_t c = 0;
+    if (i < limit_) std::memcpy(&c, bytes_ + 2 * i, 2);
+    return c;
+  }
+  size_t Length() const {
+    size_t length = 0;
+    while ((*this)[length] != 0) ++length;
+    return length;
+  }
+  void AppendTo(std::u16string& text) const {
+    const size_t length = Length(), before = text.size();
+    text.resize(before + length);
+    if (length) std::memcpy(text.data() + before, bytes_, 2 * length);
+  }
+
+private:
+  const uint8_t* bytes_ = nullptr;
+  size_t limit_ = 0;
+};
+
+// Where the letters of a word begin.
+template <class Text>
+size_t SkipDelimiters(const Text& text, size_t at = 0) {
+  while (IsWordDelimiter(text[at])) ++at;
+  return at;
+}
+
+// Calls visit(position) for each word. Any name has one, if only an empty one; "No.5" with the numero sign is found as
+// "5", too. Text needs a zero at its end.
+template <class Text, class Visit>
+void ForEachWord(const Text& text, Visit visit) {
+  size_t at = SkipDelimiters(text);
+  do {
+    visit(at);
+    if (text[at] == kNumeroSign && text[at + 1] != 0 && !IsWordDelimiter(text[at + 1])) visit(at + 1);
+    while (text[at] != 0 && !IsWordDelimiter(text[at])) ++at;
+    at = SkipDelimiters(text, at);
+  } while (text[at] != 0);
+}
+
+// -1 when the word at a position comes before the text, which is in capitals, 0 when it begins with it, and else 1.
+template <class Text>
+int CompareWord(const Text& name, size_t at, std::u16string_view capitals) {
+  at = SkipDelimiters(name, at);
+  for (size_t i = 0; i < capitals.size(); ++i) {
+    const char16_t c = WcharToUpper(name[at + i]);
+    if (c != capitals[i]) return c < capitals[i] ? -1 : 1;
+  }
+  return 0;
+}
+
+// Where a word goes on behind the text that it begins with; kNoMatch when it doesn't. The text may lack numero signs.
+constexpr size_t kNoMatch = static_cast<size_t>(-1);
+template <class Text>
+size_t MatchWord(const Text& name, size_t at, std::u16string_view capitals) {
+  at = SkipDelimiters(name, at);
+  for (const char16_t wanted : capitals) {
+    while (name[at] == kNumeroSign && wanted != kNumeroSign) ++at;
+    if (WcharToUpper(name[at]) != wanted) return kNoMatch;
+    ++at;
+  }
+  return at;
+}
+
+// The first word that begins with the text; kNoMatch when none does.
+template <class Text>
+size_t FindWord(const Text& name, std::u16string_view capitals) {
+  size_t found = kNoMatch;
+  ForEachWord(name, [&](size_t at) {
+    if (found == kNoMatch && MatchWord(name, at, capitals) != kNoMatch) found = at;
+  });
+  return found;
+}

@@ -1,0 +1,58 @@
+// How long the pictures of a map take on this device, in ms. Animations are made of as many as it can draw.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "View/MapLayer.h"
+#include "platform/Clock.h"
+
+// Pictures that come quicker only cost power.
+constexpr uint32_t kPictureMs = 16;
+
+// Waits until so much time has passed since the tick.
+inline void WaitSince(uint32_t tick, uint32_t ms) {
+  const uint32_t passed = platform::TickCount() - tick;
+  if (passed < ms) platform::Sleep(ms - passed);
+}
+
+class FrameTimes {
+public:
+  // The style scale is 0 where it was the camera's own.
+  void Add(UpdateLevel level, uint32_t ms, uint32_t styleScale) {
+    if (level == kQuickFrame) {
+      quick_ = Follow(quick_, ms, 50);
+      if (middle_ == kUnknown) {
+        middle_ = quick_;
+      } else if (styleScale >= 300'000 && styleScale <= 1'000'000) {
+        middle_ = middle_ / 2 + quick_ / 2;
+      }
+    } else if (level >= kFullFrame) {
+      fullBefore_ = full_;
+      full_ = Follow(full_, ms, 80);
+      quick_ = full_ / 2 + 1;
+    }
+  }
+
+  // Full pictures are so quick that there is no need for rough ones. A single slow one changes nothing: names must not
+  // come and go while the map moves.
+  bool IsFast() const { return std::min(full_, fullBefore_) < 10; }
+  // Of a quick picture at the scales that a long zoom spends most of its time at.
+  uint32_t MiddleMs() const { return middle_; }
+  // How many pictures an animation is made of.
+  uint32_t StepsIn(uint32_t ms) const { return std::min(ms / std::max(quick_ / 2 + 1, kPictureMs), 30u); }
+
+private:
+  static constexpr uint32_t kUnknown = 500;
+
+  // One slow picture counts only in part.
+  static uint32_t Follow(uint32_t known, uint32_t ms, uint32_t floor) {
+    const uint32_t limit = std::max(known + known / 2, floor);
+    return ms <= limit ? ms + 1 : limit;
+  }
+
+  uint32_t quick_ = kUnknown;
+  uint32_t full_ = kUnknown;
+  uint32_t fullBefore_ = kUnknown;
+  uint32_t middle_ = kUnknown;
+};

@@ -1,0 +1,81 @@
+#include "charts/RoadGraph.h"
+
+#include "charts/GraphWriter.h"
+#include "mapview/geo/TrCamera.h"
+
+namespace demo {
+
+namespace {
+
+// The road sheet's plane: a unit is a tenth of a metre.
+constexpr double kScale = 10000;
+constexpr double kUnitsPerMetre = 100000;
+
+uint32_t CategoryOf(const Road& road) {
+  switch (road.grade) {
+    case LineKind::kMotorway:
+      return 16;
+    case LineKind::kTrunkRoad:
+      return 10;
+    case LineKind::kMainRoad:
+      return road.speedKmh > 60 ? 11 : 3;  // in towns the usual limit is that of a street
+    case LineKind::kSecondaryRoad:
+      return road.speedKmh > 60 ? 17 : 3;
+    case LineKind::kStreet:
+      return 4;
+    case LineKind::kLane:
+      return 13;
+    case LineKind::kTrack:
+      return kGroundRoad;
+    default:
+      return 2;
+  }
+}
+
+RoadKind KindOf(const Road& road) {
+  switch (road.kind) {
+    case Road::kRoundabout:
+      return RoadKind::kRoundabout;
+    case Road::kRamp:
+      return RoadKind::kRamp;
+    case Road::kBridge:
+      return RoadKind::kBridge;
+    case Road::kTunnel:
+      return RoadKind::kTunnel;
+    default:
+      return RoadKind::kUsual;
+  }
+}
+
+}  // namespace
+
+void AddRoadGraph(ChartWriter& chart, const Country& country, const Region& region, Vec centre,
+                  const jMapIdentity& identity) {
+  const GeoPoint origin = country.ToGeo(centre);
+  TrCamera camera;
+  camera.Setup({origin.lon, origin.lat, origin.lat, kScale, kUnitsPerMetre});
+
+  GraphWriter graph;
+  std::vector<PlanePoint> points;
+  for (uint32_t i = 0; i < region.roads.size(); ++i) {
+    const Road& road = region.roads[i];
+    points.clear();
+    for (const Vec p : road.points) points.push_back(camera.GeoToPlane(country.ToGeo(p)));
+    // A street goes by its first road. A road without a name is a street of its own.
+    const uint32_t street = (road.street == kNone ? i : region.streets[road.street].parts[0].road) + 1;
+    graph.AddRoad({.from = road.from,
+                   .to = road.to,
+                   .speedKmh = road.speedKmh,
+                   .speedBackKmh = road.isOneWay ? uint8_t{0} : road.speedKmh,
+                   .flags = road.hasToll ? RoadSpeeds::kToll : uint8_t{0},
+                   .kind = KindOf(road),
+                   .category = CategoryOf(road),
+                   .street = street & RoadRecord::kMaxStreet},
+                  points);
+  }
+  for (const Ban& ban : region.bans) graph.ForbidTurn(ban.from + 1, ban.to + 1);
+  chart.AddMember(ChartText::kRoadGraph, "road_graph", graph.BuildGraph(identity));
+  chart.AddMember(ChartText::kRoadCache, "road_cache", graph.BuildCache(identity, kScale / kUnitsPerMetre));
+}
+
+}  // namespace demo
