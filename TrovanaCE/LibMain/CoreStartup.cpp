@@ -1,24 +1,159 @@
 #include "LibMain/CoreStartup.h"
 
+#include <optional>
+
+#include "LibMain/FramePresenter.h"
 #include "LibMain/Handlers.h"
-#include "LibMain/StartPicture.h"
-#include "core/CoreContext.h"
+#include "LibMain/ScreenSize.h"
+#include "LibMain/Services.h"
+#include "TrUtils/IniStore.h"
+#include "TrUtils/Paths.h"
+#include "VmJCore/Graphics/MapOutputDevice.h"
+#include "app/Application.h"
 #include "core/HostCommandQueue.h"
+#include "mapdata/MapsDocument.h"
+#include "mapview/navi/TrNaviView.h"
 
-void CoreRun(platform::Window& window) {
-  CoreContext& core = GetCoreContext();
-  WorkSpace workSpace;
-  CoreHandlers handlers(window);
-  TapRepeatFilter tapFilter;
-  core.workSpace = &workSpace;
-  core.handlers = &handlers;
-  core.events.AddFilter(&tapFilter);
-  ShowStartPicture(window);
+namespace {
+
+constexpr int kFirstLanguage = 'r' << 8 | 'u';
+
+// Makes the core's parts in the order in which they need each other, and takes them down in the reverse one.
+class Core {
+public:
+  explicit Core(platform::Window& window);
+  ~Core();
+  Core(const Core&) = delete;
+  Core& operator=(const Core&) = delete;
+
+  bool Start();
+
+private:
+  void OpenSettings();
+  bool LoadContext();
+  void LoadMaps();
+  bool MakeView();
+  void LoadSettings();
+  void ShowFirstScreen();
+
+  CoreContext& core_ = GetCoreContext();
+  TrApplication app_;  // the others reach it until they go
+  FramePresenter presenter_;
+  CoreHandlers handlers_;
+  TapRepeatFilter tapFilter_;
+  std::optional<Services> services_;
+  MapOutputDevice backDevice_;
+  MapOutputDevice bufferDevice_;
+  std::optional<MapsDocument> maps_;
+  std::optional<TrNaviView> view_;
+  bool settingsLoaded_ = false;
+};
+
+Core::Core(platform::Window& window) : presenter_(window) {
+  core_.window = &window;
+  core_.handlers = &handlers_;
+  core_.backDevice = &backDevice_;
+  core_.bufferDevice = &bufferDevice_;
+  core_.events.AddFilter(&tapFilter_);
+  jGraphics::SetFrameSink(&presenter_);
+}
+
+// Saves first, and only what was loaded: a start that failed must not put defaults over the user's settings.
+Core::~Core() {
+  if (settingsLoaded_) app_.SaveSettings(true);
+  core_.view = nullptr;
+  view_.reset();
+  core_.maps = nullptr;
+  maps_.reset();
+  core_.workSpace = nullptr;
+  services_.reset();
+  jGraphics::SetFrameSink(nullptr);
+  core_.events.RemoveFilter(&tapFilter_);
+  core_.bufferDevice = core_.backDevice = nullptr;
+  core_.handlers = nullptr;
+  core_.window = nullptr;
+}
+
+bool Core::Start() {
+  OpenSettings();
+  if (!LoadContext()) return false;
+  LoadMaps();
+  if (!MakeView()) return false;
+  LoadSettings();
+  app_.StartProtocols();
+  app_.InitProgramVersion();
+  ShowFirstScreen();
+  return true;
+}
+
+// What the parts want to know before the settings are loaded as a whole.
+void Core::OpenSettings() {
+  if (!IniOpen(u"settings.ini")) IniOpen(u"default.ini");
+  app_.SetLogin(IniGetString(u"subset_login", {}));
+  app_.SetPassword(IniGetString(u"subset_password", {}));
+  core_.memoryIndicatorMb = static_cast<uint32_t>(IniGetInt(u"MemoryIndicatorInMB", 0));
+  IniSetInt(u"MemoryIndicatorInMB", core_.memoryIndicatorMb);  // for who looks for the key
+}
+
+bool Core::LoadContext() {
+  services_.emplace();
+  core_.workSpace = &services_->GetWorkSpace();
+  if (!services_->Load(core_.screenWidth, core_.screenHeight)) return false;
+  core_.workSpace->AddRepaintListener(&presenter_);
+  if (!ApplyScreenSize()) return false;
+  app_.SetLanguage(static_cast<int>(IniGetInt(u"language_id", kFirstLanguage)));
+  app_.Set2D3D(true);
+  app_.SetOnlineChannels(0xFFFF);
+  app_.SetPagingActive(true);
+  return true;
+}
+
+void Core::LoadMaps() {
+  maps_.emplace(*core_.workSpace, IniGetString(u"subset_mapsdir", MapsDirNoCreate()), MapsPath());
+  core_.maps = &*maps_;
+  app_.SetAtlasRebuilt(maps_->Load());
+}
+
+bool Core::MakeView() {
+  view_.emplace(*core_.workSpace);
+  core_.view = &*view_;
+  view_->SetMapContext(&*maps_);
+  if (!ApplyScreenSize()) return false;
+  view_->SetStartState({});
+  app_.InitChartListeners();
+  return true;
+}
+
+void Core::LoadSettings() {
+  app_.LoadHotKeys();
+  app_.LoadRoutePresentations();
+  app_.LoadSettingsAtStart();
+  settingsLoaded_ = true;
+  app_.InitPanels();
+}
+
+void Core::ShowFirstScreen() {
+  if (app_.IsAutoStartGps()) {
+    app_.SetGpsOn(true);
+    app_.SetFollowCar(true);
+  }
+  app_.SetMenusLoaded(true);
+  app_.SetMapActive(true);
+  if (app_.IsStartMenu()) app_.ShowScreen(nullptr, u"mainscreens");
+  if (!core_.quit) {
+    view_->Update(kKeptFrame);
+    app_.AskUploadMaps();
+    app_.RequestRouteMapUpdates();
+  }
   PushHostCommand("InitFinished");
+  app_.SetMapActive(true);
+}
 
+}  // namespace
+
+bool CoreRun(platform::Window& window) {
+  Core core(window);
+  if (!core.Start()) return false;
   CoreMainLoop();
-
-  core.events.RemoveFilter(&tapFilter);
-  core.handlers = nullptr;
-  core.workSpace = nullptr;
+  return true;
 }

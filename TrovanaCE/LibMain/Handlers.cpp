@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
-#include "LibMain/StartPicture.h"
+#include "LibMain/ScreenSize.h"
 #include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
+#include "core/CoreUtils.h"
 #include "core/TrApp.h"
 #include "core/TrWnd.h"
+#include "mapdata/MapsDocument.h"
+#include "mapview/navi/TrNaviView.h"
 #include "platform/Clock.h"
 
 using enum SystemMessageId;
@@ -17,20 +20,51 @@ constexpr int kExitKey = 'E';
 constexpr int kHidePopup = 0, kShowPopupWindow = 2;
 constexpr int kNewLanguage = 2;  // bit of a panel state
 
+void RedrawMap() {
+  if (TrNaviView* view = GetCoreContext().view) view->Update(kKeptFrame);
+}
+
 void OnKeyDown(int key) {
-  if (key != kExitKey) {
-    GetApp().OnHotKey(key);
-    return;
+  TrNaviView* view = GetCoreContext().view;
+  if (key == kExitKey) return RequestExit();
+  if (GetApp().OnHotKey(key) || !view) return;
+  if (key == 0) return view->Update(kRestoreFrame);  // a dialog has closed
+  view->OnKey(key);
+}
+
+void OnFingers(const SystemMessage& message) {
+  TrNaviView* view = GetCoreContext().view;
+  if (!view) return;
+  switch (message.id) {
+    case kMouseDown:
+      return view->OnMouseDown(message.P(1), message.P(2));
+    case kMouseMove:
+      return view->OnMouseMove(message.P(1), message.P(2));
+    case kMouseUp:
+      return view->OnMouseUp(message.P(1), message.P(2));
+    case kGestInit:
+      if (message.P(1) == 1) return view->OnZoomGestureBegin();
+      view->OnZoomGestureEnd();
+      return view->Update(kKeptFrame);
+    case kGestChange:
+      view->OnZoomGesture(message.P(1), message.P(2), message.Double(5), message.Double(7));
+      return view->Update(kQuickFrame);
+    default:
+      return;
   }
-  GetApp().SetExitMessage(u"@mess_exit");
-  GetCoreContext().quit = true;
 }
 
 // False for a size that no screen has.
 bool OnScreenSize(const SystemMessage& message) {
-  if (message.P(1) <= 0 || message.P(2) <= 0) return false;
-  GetCoreContext().screenWidth = message.P(1);
-  GetCoreContext().screenHeight = message.P(2);
+  const int width = message.P(1), height = message.P(2);
+  if (width <= 0 || height <= 0) return false;
+  CoreContext& core = GetCoreContext();
+  if (width != core.screenWidth || height != core.screenHeight) {
+    core.screenWidth = width;
+    core.screenHeight = height;
+    if (core.bufferDevice) ApplyScreenSize();
+  }
+  RedrawMap();
   return true;
 }
 
@@ -38,6 +72,14 @@ void OnPanelState(const SystemMessage& message) {
   if (!(message.P(1) & kNewLanguage)) return;
   GetApp().SetLanguage(SaturateCast<int>(message.Double(5)));
   GetApp().OnLanguageChanged();
+}
+
+void FreeMapMemory() {
+  MapsDocument* maps = GetCoreContext().maps;
+  if (!maps) return;
+  maps->FlushCaches();
+  maps->NotifyChanged();
+  maps->CloseAllCharts();
 }
 
 // What is the same on every screen.
@@ -57,6 +99,11 @@ void OnAnyScreen(const SystemMessage& message) {
       return GetApp().OnPhoneLine(message.P(1));
     case kBatteryState:
       return GetApp().OnBattery(message.P(1), message.P(2) != 0);
+    case kResetMemory:
+      return FreeMapMemory();
+    case kSetSleepState:
+      if (core.view) core.view->SetIdleValue(message.P(1) != 0);
+      return;
     case kShutdown:
       core.quit = true;
       return;
@@ -74,14 +121,23 @@ void CoreHandlers::OnMapScreen(SystemMessage& message) {
   switch (message.id) {
     case kKeyDown:
       return OnKeyDown(message.P(1));
+    case kMouseDown:
+    case kMouseUp:
+    case kMouseMove:
+    case kGestInit:
+    case kGestChange:
+      return OnFingers(message);
     case kJavaTimer:
       GetCoreContext().workSpace->TickAll();
       return GetApp().OnTimer();
     case kScreenSize:
-      if (OnScreenSize(message)) ShowStartPicture(window_);
+      OnScreenSize(message);
       return;
     case kRedraw:
-      return ShowStartPicture(window_);
+      return RedrawMap();
+    case kResetMemory:
+      FreeMapMemory();
+      return GetApp().ReloadAtlas(true);
     default:
       return OnAnyScreen(message);
   }

@@ -57,7 +57,7 @@ void HostCommands::Run(std::string_view text) {
 }
 
 void HostCommands::Minimize() {
-  minimized_ = true;
+  GetCoreContext().minimized = true;
   window_.Minimize();
   AddSystemMessage(SystemMessageId::kSetSleepState, 1);
 }
@@ -68,6 +68,5 @@ void HostCommands::Maximize() {
 }
 
 void HostCommands::OnActivated() {
-  if (minimized_) AddSystemMessage(SystemMessageId::kSetSleepState, 0);
-  minimized_ = false;
+  if (GetCoreContext().minimized.exchange(false)) AddSystemMessage(SystemMessageId::kSetSleepState, 0);
 }

@@ -33,6 +33,5 @@ private:
   platform::Window& window_;
   SoundQueue& sounds_;
   int volumePercent_ = 60;
-  bool minimized_ = false;
   int userOrientation_ = -1;  // as it was before the first change
 };

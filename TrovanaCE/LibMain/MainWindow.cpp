@@ -59,9 +59,12 @@ void MainWindow::Close() {
 }
 
 void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
-  // The zoom bar that some devices have beside the screen.
+  static const uint32_t zoomBegin = platform::RegisterMessage("HTC_Zoom_Begin");
   static const uint32_t zooming = platform::RegisterMessage("HTC_Zooming");
-  if (message == zooming) return AddSystemMessage(kMouseMove, LowHalf(w), HighHalf(w), LowHalf(l), HighHalf(l));
+  static const uint32_t zoomEnd = platform::RegisterMessage("HTC_Zoom_End");
+  if (message == zoomBegin) return pinch_.Begin();
+  if (message == zooming) return pinch_.Move({LowHalf(w), HighHalf(w)}, {LowHalf(l), HighHalf(l)});
+  if (message == zoomEnd) return pinch_.End();
 
   switch (message) {
     case platform::WM_CLOSE:

@@ -9,6 +9,7 @@
 
 #include "LibMain/HostCommands.h"
 #include "LibMain/HostProgram.h"
+#include "LibMain/Pinch.h"
 #include "LibMain/Sound.h"
 #include "platform/Window.h"
 
@@ -39,6 +40,7 @@ private:
   const HostProgram& hostProgram_;
   platform::Window window_;
   HostCommands commands_;
+  Pinch pinch_;
   platform::Size reported_;  // what the core knows
   std::atomic<bool> coreEnded_ = false;
 };

@@ -53,8 +53,9 @@ int Run(const Options& options) {
   PrepareCore(window.Get(), options);
   ProvisionSettings();
 
-  std::thread core([&window] {
-    CoreRun(window.Get());
+  bool started = false;
+  std::thread core([&] {
+    started = CoreRun(window.Get());
     window.Close();
   });
   hostProgram.Tell(HostProgram::kState, 80, 0);
@@ -68,7 +69,7 @@ int Run(const Options& options) {
   core.join();
   hostProgram.Tell(HostProgram::kState, 40, 1);
   sounds.Finish(kLastWordsMs);
-  return 0;
+  return started ? 0 : -1;
 }
 
 }  // namespace

@@ -15,8 +15,12 @@ constexpr int kLevelHeight = 5;
 constexpr int64_t kLongestStep = 8000;
 constexpr int64_t kShortestStep = 40;
 
-int32_t ToEighths(int64_t pixels) {
-  return static_cast<int32_t>(std::clamp<int64_t>(pixels * 8, INT32_MIN, INT32_MAX));
+// A box of pixels in eighths; it always has an inside.
+MapRect ToEighths(const MapRect& box) {
+  static constexpr int32_t kFarthest = 1 << 27;
+  const auto limited = [](int32_t v) { return std::clamp(v, -kFarthest, kFarthest); };
+  const int32_t left = limited(box.left), top = limited(box.top);
+  return {left * 8, top * 8, std::max(limited(box.right), left + 1) * 8, std::max(limited(box.bottom), top + 1) * 8};
 }
 
 bool Overlap(const MapRect& a, const MapRect& b) {
@@ -31,8 +35,7 @@ bool Contains(const MapRect& a, const MapRect& b) {
 void TrClipBatch::Begin(const TrCamera& camera, const MapRect& box, const SheetInfo& sheet) {
   camera_ = &camera;
   keepAll_ = box == kOpenClip;
-  box_ = {ToEighths(box.left), ToEighths(box.top), ToEighths(std::max(int64_t{box.right}, int64_t{box.left} + 1)),
-          ToEighths(std::max(int64_t{box.bottom}, int64_t{box.top} + 1))};
+  box_ = ToEighths(box);
   lowest_ = sheet.lowest;
   hasLevels_ = sheet.highest > sheet.lowest;
   if (slots_.size() < sheet.geometryCount) slots_.resize(sheet.geometryCount);
@@ -95,7 +98,6 @@ void TrClipBatch::Clip(const SheetElement& element) {
   if (tilted_ && !element.heights.empty()) AddLevels(firstRun);
 }
 
-// Appends the element's points to an array whose end may be anything.
 void TrClipBatch::Project(const SheetElement& element, ClipPoints& points) const {
   const size_t count = element.points.size();
   ClipPoint* const kept = points.Reserve(count + 1);  // Thin writes one point ahead

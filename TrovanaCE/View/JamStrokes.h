@@ -16,5 +16,5 @@ PlanePoint MapUnitsPerPixel(const TrCamera& camera);
 // The same at the middle of the bounds in a tilted view, where things far ahead are smaller.
 PlanePoint PerspectivePixelUnits(const MapRect& bounds, const TrCamera& camera, PlanePoint unitsPerPixel);
 
-// In the device's current colour and line width. Full frames have smooth edges; those that only restore draw nothing.
+// In the device's current colour and line width; nothing in frames that only restore.
 void StrokePolylineSegments(MapOutputDevice& device, UpdateLevel level, std::span<const PointD> line);

@@ -90,13 +90,14 @@ void ForEachPiece(size_t count, int32_t width, PointAt pointAt, Draw draw) {
 class WayDown {
 public:
   WayDown(std::span<const ScreenPoint> ring, size_t top, size_t bottom, size_t step)
-      : ring_(ring), from_(top), to_((top + step) % ring.size()), bottom_(bottom), step_(step) {}
+      : ring_(ring), from_(top), to_(After(top, ring.size(), step)), bottom_(bottom), step_(step) {}
 
   // To the side that passes the row.
   void Enter(int32_t row) {
+    if (row < end_) return;
     while (ring_[to_].y <= row && to_ != bottom_) {
       from_ = to_;
-      to_ = (to_ + step_) % ring_.size();
+      to_ = After(to_, ring_.size(), step_);
     }
     const ScreenPoint from = ring_[from_], to = ring_[to_];
     const auto rows = static_cast<uint64_t>(std::max(to.y - from.y, 1));
@@ -104,9 +105,9 @@ public:
     direction_ = to.x < from.x ? -1 : 1;
     drift_ =
         RatioWalk(static_cast<uint64_t>(std::abs(to.x - from.x)), rows, static_cast<uint64_t>(row - from.y), rows / 2);
+    end_ = to_ == bottom_ ? INT32_MAX : to.y;
   }
-  // The first row that this side doesn't pass.
-  int32_t End() const { return to_ == bottom_ ? INT32_MAX : ring_[to_].y; }
+  int32_t End() const { return end_; }  // the first row that the side doesn't pass
   int64_t Next() {
     const int64_t x = x_ + direction_ * drift_.Value();
     drift_.Next();
@@ -114,8 +115,13 @@ public:
   }
 
 private:
+  static size_t After(size_t corner, size_t count, size_t step) {
+    return corner + step < count ? corner + step : corner + step - count;
+  }
+
   std::span<const ScreenPoint> ring_;
   size_t from_, to_, bottom_, step_;
+  int32_t end_ = INT32_MIN;
   int64_t x_ = 0;
   int direction_ = 1;
   RatioWalk drift_{0, 1, 0, 0};

@@ -43,8 +43,9 @@ CoreContext& GetCoreContext() {
 
 void AddSystemMessage(SystemMessage&& message) {
   CoreContext& core = GetCoreContext();
-  if (message.id == SystemMessageId::kMouseDown || message.id == SystemMessageId::kMouseUp) core.stopAnimation = true;
+  const bool stops = message.StopsAnimation();
   core.events.Post(std::move(message));
+  if (stops) core.stopAnimation = true;
 }
 
 void AddSystemMessage(SystemMessageId id, int32_t p1, int32_t p2, int32_t p3, int32_t p4) {

@@ -18,11 +18,11 @@ class HistoryLogger;
 class ImageSet;
 class MapOutputDevice;
 class MapUpdateClient;
+class MapsDocument;
 class PackageManager;
 class PoiTagIndex;
 class SrvProtProcessManager;
 class TrBackupManager;
-class TrMapContext;
 class TrMarkersLayer;
 class TrNaviView;
 class TrOnlineClient;
@@ -34,6 +34,10 @@ class ZipArchive;
 class cSplashScreen;
 class jFontSet;
 class jGraphics;
+
+namespace platform {
+class Window;
+}
 
 // Hears the core's tick. Views and animations.
 class TickListener {
@@ -119,24 +123,33 @@ struct CoreContext {
   EventQueue events;  // any thread
 
   WorkSpace* workSpace = nullptr;
-  TrMapContext* mapContext = nullptr;
+  MapsDocument* maps = nullptr;
   TrNaviView* view = nullptr;
-  MapOutputDevice* backDevice = nullptr;    // the view draws into it
-  MapOutputDevice* bufferDevice = nullptr;  // what is on the screen: the map with dialogs over it
+  MapOutputDevice* bufferDevice = nullptr;  // the view draws into it, and the screen shows it
+  MapOutputDevice* backDevice = nullptr;    // a copy of the last full picture of the map, which dialogs draw over
   cSplashScreen* splash = nullptr;          // while the program starts
   EventHandlers* handlers = nullptr;
 
-  int32_t screenWidth = 0;  // what the devices above were made for
+  platform::Window* window = nullptr;   // for pictures; the host's otherwise
+  std::atomic<bool> minimized = false;  // set by the host
+
+  int32_t screenWidth = 0;  // what the devices above are made for
   int32_t screenHeight = 0;
   double pixelsPerMm = 96 / 25.4;  // the screen's, whatever the window's size
   std::string languageCode;        // "en" or "ru", from the command line
 
   uint32_t timerIntervalMs = 20;   // between ticks
+  uint32_t memoryIndicatorMb = 0;  // the picture tells how much memory is free, and warns below so much; 0: never
   std::atomic<bool> quit = false;  // ends every loop; any thread reads it
 
-  // Set on the posting thread by every press and release, so that they cut short a camera move that the core thread is
-  // busy drawing. The view clears it before each move.
+  // Set on the posting thread by events that stop animations, so that they cut short a camera move that the core thread is
+  // busy drawing.
   std::atomic<bool> stopAnimation = false;
+  // Before each move: clears it, unless such an event waits already.
+  void BeginAnimation() {
+    stopAnimation = false;
+    if (events.IsStopWaiting()) stopAnimation = true;
+  }
 };
 
 CoreContext& GetCoreContext();

@@ -5,12 +5,18 @@
 #include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
 #include "core/CoreContext.h"
+#include "core/TrApp.h"
 
 double GraphicsDevice::DiagonalPixels() const { return std::hypot(width, height); }
 
 GraphicsDevice GetGraphicsDevice() {
   const CoreContext& core = GetCoreContext();
   return {core.screenWidth, core.screenHeight, core.pixelsPerMm};
+}
+
+void RequestExit() {
+  GetApp().SetExitMessage(u"@mess_exit");
+  GetCoreContext().quit = true;
 }
 
 std::u16string FormatDateTime(double date, bool timeOnly) {

@@ -18,5 +18,8 @@ struct GraphicsDevice {
 };
 GraphicsDevice GetGraphicsDevice();
 
+// Ends the program after the event that is being handled.
+void RequestExit();
+
 // A moment in UTC, as days since 1899-12-30, as local time: "09.12.2025 12:00:00" or "12:00".
 std::u16string FormatDateTime(double date, bool timeOnly);

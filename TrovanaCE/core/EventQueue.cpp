@@ -147,6 +147,7 @@ void EventQueue::Post(SystemMessage&& message) {
     SetBits(mergedRows_, uint64_t{1} << row);
     return;
   }
+  if (message.StopsAnimation()) ++stopsWaiting_;
   SetBits(arrivedClasses_, 1u << ClassOf(message.id));
   arrived_.push_back({std::move(message), NextPlace()});
   const bool isFirst = arrived_.size() == 1;
@@ -186,6 +187,7 @@ bool EventQueue::Take(SystemMessage& next) {
 
   const int lowest = std::countr_zero(filledClasses_);
   next = classes_[lowest].Pop().message;
+  if (next.StopsAnimation()) --stopsWaiting_;
   if (classes_[lowest].Size() == 0) filledClasses_ &= ~(1u << lowest);
   return true;
 }
@@ -221,7 +223,11 @@ void EventQueue::DropStale() {
   for (Ring& events : classes_) {
     for (size_t left = events.Size(); left > 0; --left) {
       Waiting event = events.Pop();
-      if (!stale(event)) events.Push(std::move(event));
+      if (!stale(event)) {
+        events.Push(std::move(event));
+      } else if (event.message.StopsAnimation()) {
+        --stopsWaiting_;
+      }
     }
     if (events.Size() > 0) filledClasses_ |= 1u << (&events - classes_);
   }

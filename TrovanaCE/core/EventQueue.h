@@ -67,6 +67,12 @@ struct SystemMessage {
   int32_t p[12] = {};
   std::unique_ptr<EventData> data = {};
 
+  // The user has seen enough of what the core is animating.
+  bool StopsAnimation() const {
+    using enum SystemMessageId;
+    return id == kMouseDown || id == kMouseUp || id == kKeyDown || id == kShutdown;
+  }
+
   // Parameters count from 1. A double takes two of them.
   int32_t P(int n) const { return p[n - 1]; }
   double Double(int n) const {
@@ -109,7 +115,7 @@ public:
   EventQueue& operator=(const EventQueue&) = delete;
 
   // Any thread.
-  void Post(SystemMessage&& message);
+  void Post(SystemMessage&& message);  // once it returns, IsStopWaiting knows of the message
   void AddFilter(EventFilter* filter);
   void RemoveFilter(EventFilter* filter);
 
@@ -120,6 +126,8 @@ public:
   // Drops the events that were meant for a screen that is gone: input, ticks, fixes, repaints. Those posted since the
   // last Take stay.
   void DropStale();
+  // An event that stops animations has been posted and not taken yet.
+  bool IsStopWaiting() const { return stopsWaiting_ > 0; }
   // Returns after that time, or as soon as an event waits that isn't merged with others.
   void Wait(uint32_t ms);
 
@@ -159,6 +167,7 @@ private:
   std::atomic<uint64_t> mergedRows_ = 0;      // the coalesced kinds that wait
   std::atomic<uint32_t> arrivedClasses_ = 0;  // what is in arrived_, a bit for each class
   std::atomic<uint32_t> places_ = 0;          // numbers the events
+  std::atomic<int> stopsWaiting_ = 0;
 
   // The core thread's.
   Ring classes_[16];

@@ -96,6 +96,16 @@ Job* TaskScheduler::FindRunningJob() const {
   return nullptr;
 }
 
+std::vector<Job*> TaskScheduler::GetRunningJobs() const {
+  std::vector<Job*> jobs;
+  for (const Entries* entries : {&shared_, &exclusive_}) {
+    for (const Entry& entry : *entries) {
+      if (entry.running && !entry.removed) jobs.push_back(entry.job);
+    }
+  }
+  return jobs;
+}
+
 bool TaskScheduler::OnJobFinished(Job* job) {
   bool found = false;
   for (Entries* entries : {&shared_, &exclusive_}) {

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <list>
 #include <string>
+#include <vector>
 
 class TaskScheduler;
 
@@ -66,6 +67,8 @@ public:
 
   // The one that runs among those that run one at a time, or null.
   Job* FindRunningJob() const;
+  // All that run.
+  std::vector<Job*> GetRunningJobs() const;
   // A job reports its end. False for a job that wasn't running.
   virtual bool OnJobFinished(Job* job);
 

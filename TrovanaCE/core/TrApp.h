@@ -122,7 +122,7 @@ public:
   virtual bool IsMapActive() const { return false; }  // the view works only while it is
   virtual void SetMapActive(bool) {}
   virtual void RedrawMap(bool /*showAtOnce*/) {}          // unless it is covered
-  virtual void RedrawMapLight() {}                        // its last picture again, also behind a screen
+  virtual void RedrawMapLight() {}                        // roughly, and also behind a screen
   virtual GeoPoint GetCameraState() const { return {}; }  // the map's centre
   virtual uint32_t GetScaleDenominator() const { return 10000; }
   virtual double GetRotation() const { return 0; }                                // degrees

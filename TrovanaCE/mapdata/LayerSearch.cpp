@@ -13,7 +13,7 @@
 namespace {
 
 // When more words begin like the text, the nearest of their objects are found sooner from place to place.
-constexpr uint32_t kManyWords = 2000;
+constexpr uint32_t kManyWords = 1000;
 
 // A box of cells; it may reach beyond the grid.
 struct Cells {

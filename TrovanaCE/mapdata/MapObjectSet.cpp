@@ -27,8 +27,8 @@ bool ReadTable(jStream& stream, const ArrayRecord& table, std::vector<T>& out) {
 
 bool MapObjectSet::Open(std::unique_ptr<jStream> stream, uint32_t codePage, std::shared_ptr<const void> owner) {
   Clear();
-  owner_ = std::move(owner);
-  stream_ = std::move(stream);
+  // The owner goes with the deleter, so after the stream.
+  stream_ = {stream.release(), [owner = std::move(owner)](jStream* s) { delete s; }};
   codePage_ = codePage ? codePage : kCpCyrillic;
   if (stream_ && stream_->Rewind() && stream_->ReadExact(&header_, sizeof header_) && OpenTables()) return true;
   Clear();

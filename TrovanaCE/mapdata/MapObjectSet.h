@@ -50,6 +50,7 @@ struct WordRange {
   uint32_t end = 0;
 
   uint32_t Size() const { return end - begin; }
+  bool operator==(const WordRange&) const = default;
 };
 
 class MapObjectSet {
@@ -104,8 +105,7 @@ private:
   uint32_t WordSize() const { return IsLayer() ? sizeof(ObjectWord) : ObjectWord::kShortSize; }
   std::span<const uint8_t> StreetBytes(ObjectHandle street) const;
 
-  std::shared_ptr<const void> owner_;  // outlives the stream
-  std::unique_ptr<jStream> stream_;
+  std::shared_ptr<jStream> stream_;
   ObjectSetHeader header_;
   uint32_t codePage_ = 0;
   std::u16string topic_;

@@ -29,6 +29,7 @@ bool ReadElements(jStream& stream, const SizedArrayRecord& table, size_t minimum
 
 bool ObjectGrid::Load(jStream& stream, const ObjectSetHeader& header) {
   *this = {};
+  if (!(header.south < header.north && header.west < header.east)) return false;  // nor is anything but a number
   const MapPoint low = GeoToMap({header.south, header.west}), high = GeoToMap({header.north, header.east});
   const bool isOld = header.version < 10;
   const SizedArrayRecord cells =

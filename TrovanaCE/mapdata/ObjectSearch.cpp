@@ -96,7 +96,6 @@ void ObjectSearch::Finish(size_t pageSize) {
 
 // An object that was found by two of its words stays where it comes first.
 void ObjectSearch::RemoveRepeated() {
-  if (capitals_.empty()) return;
   order_.clear();
   for (size_t i = 0; i < candidates_.size(); ++i) order_.push_back(uint64_t{candidates_[i].object} << 32 | i);
   std::ranges::sort(order_);
@@ -122,8 +121,8 @@ void ObjectSearch::AppendResult(const Candidate& candidate) {
     }
   }
   found.prefixLength = texts_.size() - start;
-  found.wordAt = found.prefixLength + candidate.wordAt;
   set_.GetObjectPoint(candidate.object, found.at, &texts_);
+  found.wordAt = std::min(found.prefixLength + candidate.wordAt, texts_.size() - start);
   texts_ += u'\0';
   if (centre_ || along_) found.distanceKm = along_ ? candidate.order : DistanceKm(found.at);
 }
@@ -135,20 +134,34 @@ bool ObjectSearch::Accepts(const ObjectWord& word) const {
 
 // --- Towns and streets
 
+// The page takes what comes first in the index, and major objects wherever they are.
 void ObjectSearch::FindNamed(size_t pageSize) {
   if (!set_.Categories().IsAnyEnabled()) return;
   const WordRange words = set_.FindWords(capitals_);
   ObjectWord word;
-  for (uint32_t i = words.begin; i < words.end && candidates_.size() < 2 * pageSize; ++i) {
-    if (!set_.ReadWord(i, word)) continue;
-    // Behind the page only major objects matter; they may come before others yet.
-    const bool isBehind = candidates_.size() >= pageSize;
-    if (isBehind && hasMore_ && !(word.category & ObjectWord::kMajor)) continue;
-    if (!Accepts(word)) continue;
-    hasMore_ = isBehind;
-    if (isBehind && !(word.category & ObjectWord::kMajor)) continue;
-    const Candidate candidate = Rank(word, i);
+  const auto consider = [&](uint32_t place) {
+    if (!set_.ReadWord(place, word) || !Accepts(word)) return;
+    const Candidate candidate = Rank(word, place);
     if (candidate.object != kNoObject) candidates_.push_back(candidate);
+  };
+  uint32_t i = words.begin;
+  for (; i < words.end && candidates_.size() <= pageSize; ++i) consider(i);
+  if (candidates_.size() <= pageSize) return;
+  hasMore_ = true;
+  FindMajors();
+  auto major = std::ranges::lower_bound(majors_, i);
+  for (; major != majors_.end() && *major < words.end && candidates_.size() < 2 * pageSize; ++major) consider(*major);
+}
+
+// Of the first letter, so that the next ones typed find them here.
+void ObjectSearch::FindMajors() {
+  const WordRange letter = set_.FindWords(std::u16string_view(capitals_).substr(0, 1));
+  if (letter == majorsAmong_) return;
+  majorsAmong_ = letter;
+  majors_.clear();
+  ObjectWord word;
+  for (uint32_t i = letter.begin; i < letter.end; ++i) {
+    if (set_.ReadWord(i, word) && (word.category & ObjectWord::kMajor)) majors_.push_back(i);
   }
 }
 
@@ -201,7 +214,7 @@ std::optional<std::u16string> ObjectSearch::LettersOfResults() const {
       size_t next = MatchWord(text, at, capitals_);
       if (next == kNoMatch) return;
       isExplained = true;
-      while (text[next] == kNumeroSign) ++next;
+      while (text[next] == kNumeroSign && set_.IsLayer()) ++next;
       if (text[next] != 0) letters += WcharToUpper(text[next]);
     });
     if (!isExplained) return {};  // found by a word for its class alone
@@ -212,7 +225,7 @@ std::optional<std::u16string> ObjectSearch::LettersOfResults() const {
   return letters;
 }
 
-std::u16string ObjectSearch::LettersOfIndex() const {
+std::optional<std::u16string> ObjectSearch::LettersOfIndex() const {
   const auto isAnyAccepted = [this](WordRange words) {
     ObjectWord word;
     for (uint32_t i = words.begin; i < words.end; ++i) {
@@ -236,6 +249,7 @@ std::u16string ObjectSearch::LettersOfIndex() const {
     if (!set_.ReadWord(words.begin, word)) break;
     const FileText text = set_.GetWordText(word);
     longer.back() = WcharToUpper(text[SkipDelimiters(text) + capitals_.size()]);
+    if (longer.back() == kNumeroSign && set_.IsLayer()) return {};  // what stands behind it may be typed, too
     const uint32_t end = std::max(set_.FindWords(longer, words).end, words.begin + 1);
     if (longer.back() != 0 && isAnyAccepted({words.begin, end})) letters += longer.back();
     words.begin = end;

@@ -89,11 +89,12 @@ private:
   void AppendResult(const Candidate& candidate);
   double DistanceKm(MapPoint at) const;
   bool Accepts(const ObjectWord& word) const;
-  std::u16string LettersOfIndex() const;
+  std::optional<std::u16string> LettersOfIndex() const;
   std::optional<std::u16string> LettersOfResults() const;
 
   // Towns and streets
   void FindNamed(size_t pageSize);
+  void FindMajors();
   Candidate Rank(const ObjectWord& word, uint32_t place) const;
 
   // Layers (LayerSearch.cpp)
@@ -117,6 +118,8 @@ private:
   bool ascending_ = true;
   std::vector<std::u16string> bigTowns_;
 
+  std::vector<uint32_t> majors_;  // the words of major objects, among these
+  WordRange majorsAmong_;
   std::bitset<65536> classes_;  // those that are searched
   std::u16string capitals_;     // what was typed
   std::vector<Candidate> candidates_;

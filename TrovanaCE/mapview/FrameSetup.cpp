@@ -25,9 +25,9 @@ bool TrView::SetUpFrame(uint32_t styleScale) {
   params_.drawRect = {viewRect_.left - kBeyondEdge, viewRect_.top - kBeyondEdge, viewRect_.right + kBeyondEdge,
                       viewRect_.bottom + kBeyondEdge};
   params_.flatRect = params_.drawRect;
-  params_.tilted = camera_.Perspective().IsOn();
-  if (params_.tilted && !camera_.Perspective().SetupForView(viewRect_, params_.drawRect, params_.flatRect))
-    return false;
+  TrPerspective& perspective = camera_.Perspective();
+  params_.tilted = perspective.IsOn();
+  if (params_.tilted && !perspective.SetupForView(viewRect_, params_.drawRect, params_.flatRect)) return false;
 
   const double textFactor = kTextSizes[static_cast<int>(params_.textSizeMode)];
   params_.scale = camera_.GetState().scale;
@@ -103,14 +103,12 @@ void TrView::ChooseImages() {
   const int palette = params_.night ? kNightPalette : kDayPalette;
   const double density = device_->GetPixelsPerMm() * params_.resolutionFactor;
   const bool small = density < tuning_.coarseScreen && device_->GetScreenDiagonal() < tuning_.smallScreen;
-  ImageSet* icons = workSpace_.GetIcons();
-  if (icons &&
-      icons->ChooseIconFolder(workSpace_.GetLangPackArchive(), palette, density * params_.sizes.poi, small ? -1 : 0)) {
+  ZipArchive* archive = workSpace_.GetLangPackArchive();
+  ImageSet *icons = workSpace_.GetIcons(), *textures = workSpace_.GetTextures();
+  if (icons && icons->ChooseIconFolder(archive, palette, density * params_.sizes.poi, small ? -1 : 0)) {
     if (workSpace_.GetResCatalog()) workSpace_.GetResCatalog()->ResetStyles();
   }
-  ImageSet* textures = workSpace_.GetTextures();
-  if (textures && textures->ChooseTextureFolder(workSpace_.GetLangPackArchive(), palette, device_->GetWidth(),
-                                                device_->GetHeight())) {
+  if (textures && textures->ChooseTextureFolder(archive, palette, device_->GetWidth(), device_->GetHeight())) {
     sky_.ResetImage();
   }
 }

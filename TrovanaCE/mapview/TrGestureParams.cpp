@@ -171,13 +171,14 @@ void TrGestureParams::Follow(ScreenPoint at) {
 void TrGestureParams::Glide() {
   const Mark &end = way_[0], &begin = way_[2];
   const double x = begin.at.x - end.at.x, y = begin.at.y - end.at.y, length = std::hypot(x, y);
-  const uint32_t ms = end.tick - begin.tick;
-  if (length <= minWay_ || ms == 0 || length / ms * speedFactor_ < minSpeed_) return;
-
-  std::atomic<bool>& stop = GetCoreContext().stopAnimation;
-  stop = false;
-  const uint32_t start = platform::TickCount();
+  const uint32_t ms = end.tick - begin.tick, start = platform::TickCount();
+  if (length <= minWay_ || ms == 0) return;
+  // A finger that rests before it lets go has no swing left.
   const double speed = std::min(length / ms * speedFactor_, maxSpeed_) * std::pow(fading_, start - end.tick);
+  if (speed < minSpeed_) return;
+
+  GetCoreContext().BeginAnimation();
+  const std::atomic<bool>& stop = GetCoreContext().stopAnimation;
   const TrCamera camera = view_.GetCamera();
   const ScreenPoint anchor = camera.GetScreenAnchor();
   while (!stop) {

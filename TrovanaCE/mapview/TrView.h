@@ -150,6 +150,8 @@ protected:
   void SetUserMove(bool on) { userMove_ = on; }
   bool IsUserMove() const { return userMove_; }
 
+  bool IsInAtlas(GeoPoint centre) const;
+
   WorkSpace& GetWorkSpace() { return workSpace_; }
   MapsDocument* GetMaps() { return maps_; }
   TrDeclutterGrid& GetGrid() { return grid_; }
@@ -166,7 +168,6 @@ private:
   void DrawScene() override;
 
   // The camera
-  bool IsInAtlas(GeoPoint centre) const;
   void ZoomTo(std::optional<uint32_t> scale);
   void ZoomFlat(std::optional<uint32_t> scale);
   void PitchTo(uint32_t pitchDeg, std::optional<uint32_t> scale);

@@ -118,8 +118,8 @@ void TrView::LongZoom(bool in) {
   constexpr uint32_t kFlatAfter = 200'000;  // scale units in which the view lies down
   constexpr double kAlmostFlatDeg = 3;
 
-  std::atomic<bool>& stop = GetCoreContext().stopAnimation;
-  stop = false;
+  GetCoreContext().BeginAnimation();
+  const std::atomic<bool>& stop = GetCoreContext().stopAnimation;
   params_.dynamicLayers = false;
   const CameraState start = GetCameraState();
   if (maps_) maps_->OpenChartsAtPoint(start.centre);

@@ -2,11 +2,13 @@
 #include <sqlite3.h>
 
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <memory>
 #include <set>
 
 #include "Bench.h"
+#include "TrUtils/Geo.h"
 #include "TrUtils/UtilFile.h"
 #include "mapdata/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
@@ -18,8 +20,9 @@ namespace {
 constexpr int kPage = 300;
 
 std::u16string RandomWord(std::minstd_rand& random) {
-  constexpr std::u16string_view kSyllables[] = {u"ma", u"ne", u"ro", u"sti", u"la", u"gra", u"du", u"vi", u"ko", u"lo",
-                                                u"be", u"ha", u"ter", u"nov", u"so", u"pe", u"ži", u"mi", u"ta", u"rin"};
+  constexpr std::u16string_view kSyllables[] = {u"ma", u"ne", u"ro", u"sti", u"la", u"gra", u"du",
+                                                u"vi", u"ko", u"lo", u"be",  u"ha", u"ter", u"nov",
+                                                u"so", u"pe", u"ži", u"mi",  u"ta", u"rin"};
   std::u16string word;
   for (uint32_t i = 2 + random() % 3; i > 0; --i) {
     // Some are much more common than others, as in any language.
@@ -116,7 +119,8 @@ const Bench letters([] {
 
   std::vector<std::u16string> typed;
   for (size_t i = 0; i < 100; ++i) {
-    for (size_t length = 2; length <= std::min<size_t>(names[i].find(u' '), 7); ++length) typed.push_back(names[i].substr(0, length));
+    for (size_t length = 2; length <= std::min<size_t>(names[i].find(u' '), 7); ++length)
+      typed.push_back(names[i].substr(0, length));
   }
   size_t ours = 0, theirs = 0;
   for (const std::u16string& text : typed) {
@@ -124,17 +128,71 @@ const Bench letters([] {
     theirs += database.Find(text);
   }
   std::fprintf(stderr, "%zu queries, hits: ours %zu, theirs %zu\n", typed.size(), ours, theirs);
-  Compare("each_letter_of_200000_streets",
-          [&] {
-            uint64_t sum = 0;
-            for (const std::u16string& text : typed) sum += search.Begin(text, kPage).size();
-            return sum;
-          },
-          [&] {
-            uint64_t sum = 0;
-            for (const std::u16string& text : typed) sum += database.Find(text);
-            return sum;
-          });
+  Compare(
+      "each_letter_of_200000_streets",
+      [&] {
+        uint64_t sum = 0;
+        for (const std::u16string& text : typed) sum += search.Begin(text, kPage).size();
+        return sum;
+      },
+      [&] {
+        uint64_t sum = 0;
+        for (const std::u16string& text : typed) sum += database.Find(text);
+        return sum;
+      });
+});
+
+// The ten nearest places, half of them crowded in towns, against sorting the bare distances of all.
+const Bench nearest([] {
+  constexpr size_t kCount = 10, kPlaces = 100'000, kQueries = 200;
+  TempDevice device;
+  std::minstd_rand random(5);
+  const auto about = [&random](double middle, double spread) {
+    return middle + spread * (static_cast<double>(random()) / random.max() - 0.5);
+  };
+  std::vector<GeoPoint> towns(100);
+  for (GeoPoint& town : towns) town = {about(50, 2), about(30, 3)};
+  const auto anywhere = [&](size_t i) {
+    const GeoPoint town = towns[i % towns.size()];
+    return i % 2 ? GeoPoint{about(50, 2), about(30, 3)} : GeoPoint{about(town.lat, 0.05), about(town.lon, 0.08)};
+  };
+  ObjectSetWriter writer(ObjectSetKind::kLayer);
+  std::vector<MapPoint> places;
+  for (size_t i = 0; i < kPlaces; ++i) {
+    places.push_back(GeoToMap(anywhere(i)));
+    writer.AddObject(places.back(), Named(static_cast<uint16_t>(i % 30), RandomName(random)));
+  }
+  const MapObjectSet set = OpenFile(writer);
+  ObjectSearch search(set);
+  std::vector<GeoPoint> centres;
+  for (size_t i = 0; i < kQueries; ++i) centres.push_back(anywhere(i));
+
+  const auto ours = [&] {
+    uint64_t sum = 0;
+    for (const GeoPoint centre : centres) {
+      search.SetSearchArea(centre, 50);
+      sum += search.Begin({}, kCount).size();
+    }
+    return sum;
+  };
+  std::vector<double> distances(kPlaces);
+  const auto sorting = [&] {
+    uint64_t sum = 0;
+    for (const GeoPoint centre : centres) {
+      const MapPoint from = GeoToMap(centre);
+      const double cosLat = std::cos(centre.lat * kRadPerDeg);
+      for (size_t i = 0; i < kPlaces; ++i) distances[i] = MapDistanceSqM(from, places[i], cosLat);
+      std::ranges::partial_sort(distances, distances.begin() + kCount);
+      sum += distances[0] < distances[kCount - 1];
+    }
+    return sum;
+  };
+  ours();
+  const auto start = std::chrono::steady_clock::now();
+  ours();
+  const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+  std::fprintf(stderr, "ten nearest places: %.1f microseconds\n", time.count() / kQueries);
+  Compare("ten_nearest_of_100000_places", ours, sorting, 5);
 });
 
 }  // namespace

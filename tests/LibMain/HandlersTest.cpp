@@ -39,8 +39,7 @@ TEST(Handlers, MapScreenAndDialogDoTheirPart) {
   WorkSpace workSpace;
   CoreContext& core = GetCoreContext();
   core.workSpace = &workSpace;
-  platform::Window window;
-  CoreHandlers handlers(window);
+  CoreHandlers handlers;
 
   const struct {
     SystemMessageId id;

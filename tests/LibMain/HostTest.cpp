@@ -73,8 +73,6 @@ TEST_F(HostTest, WindowMessagesBecomeEvents) {
       {platform::WM_KEYDOWN, 'A', 0, "KEY_DOWN=65 "},
       {platform::WM_CHAR, 0x430, 0, "KEY_PRESS=1072 "},
       {platform::WM_CLOSE, 0, 0, "SHUTDOWN "},
-      {platform::RegisterMessage("HTC_Zooming"), PackPoint(1, 2), PackPoint(3, 4), "MOUSE_MOVE=1,2,3,4 "},
-      {platform::RegisterMessage("HTC_Zoom_Begin"), 1, 2, ""},
       {platform::WM_PAINT, 0, 0, "REDRAW "},
       {platform::WM_SIZE, 0, PackPoint(641, 360), ""},
       {platform::WM_PAINT, 0, 0, "SCREEN_SIZE=640,360 REDRAW "},
@@ -85,6 +83,38 @@ TEST_F(HostTest, WindowMessagesBecomeEvents) {
   for (const auto& test : cases) {
     window.OnMessage(test.message, test.w, test.l);
     EXPECT_EQ(TakeEvents(), test.events) << "message " << test.message;
+  }
+}
+
+TEST_F(HostTest, TwoFingersZoomAndTurnFromWhereTheyCameDown) {
+  SoundQueue sounds(hostProgram);
+  MainWindow window(hostProgram, sounds);
+  const uint32_t zooming = platform::RegisterMessage("HTC_Zooming");
+  const struct {
+    intptr_t a, b;
+    int x, y;
+    double factor, turn;
+  } steps[] = {
+      {PackPoint(100, 200), PackPoint(200, 200), 150, 200, 1, 0},
+      {PackPoint(50, 200), PackPoint(250, 200), 150, 200, 0.5, 0},   // apart: closer to the ground
+      {PackPoint(150, 150), PackPoint(150, 250), 150, 200, 1, -90},  // clockwise, and north with them
+      {PackPoint(-10, 200), PackPoint(-10, 200), -10, 200, 100, 0},  // one on the other
+  };
+  for (int pinch = 0; pinch < 2; ++pinch) {
+    window.OnMessage(platform::RegisterMessage("HTC_Zoom_Begin"), 0, 0);
+    EXPECT_EQ(TakeEvents(), "GEST_INIT=1 ");
+    for (const auto& step : steps) {
+      window.OnMessage(zooming, step.a, step.b);
+      SystemMessage event;
+      ASSERT_TRUE(GetCoreContext().events.Take(event));
+      EXPECT_EQ(event.id, kGestChange);
+      EXPECT_EQ(event.P(1), step.x);
+      EXPECT_EQ(event.P(2), step.y);
+      EXPECT_NEAR(event.Double(5), step.factor, 1e-9);
+      EXPECT_NEAR(event.Double(7), step.turn, 1e-9);
+    }
+    window.OnMessage(platform::RegisterMessage("HTC_Zoom_End"), 0, 0);
+    EXPECT_EQ(TakeEvents(), "GEST_INIT ");
   }
 }
 

@@ -60,6 +60,49 @@ TEST(WidePolyline, FillsStripsAndTheirTurns) {
                            }));
 }
 
+// How far a place lies from the line, and whether it lies beside one of its segments, not off a corner.
+struct Nearest {
+  double distance = 1e9;
+  bool isBeside = false;
+};
+Nearest NearestOf(const Line& line, PointD p, double halfWidth) {
+  Nearest nearest;
+  for (size_t i = 1; i < line.size(); ++i) {
+    const PointD a = {1.0 * line[i - 1].x, 1.0 * line[i - 1].y}, b = {1.0 * line[i].x, 1.0 * line[i].y};
+    const PointD way = {b.x - a.x, b.y - a.y};
+    const double length = VectorLength(way);
+    if (length == 0) continue;
+    const double along = ((p.x - a.x) * way.x + (p.y - a.y) * way.y) / length;
+    const double distance = std::sqrt(DistanceSquared(p, Lerp(a, b, std::clamp(along / length, 0.0, 1.0))));
+    nearest.distance = std::min(nearest.distance, distance);
+    nearest.isBeside |= distance < halfWidth - 1 && along > 1 && along < length - 1;
+  }
+  return nearest;
+}
+
+TEST(WidePolyline, CoversItsWidth) {
+  const auto g = NewPicture(120, 100);
+  uint32_t seed = 1;
+  const auto random = [&seed](int end) { return static_cast<int>((seed = seed * 1664525 + 1013904223) >> 8) % end; };
+  for (int round = 0; round < 300; ++round) {
+    Line line;
+    for (int i = 2 + random(4); i > 0; --i) line.push_back({random(120), random(100)});
+    const int width = 2 + random(16);
+    g->Clear(0);
+    DrawThickPolyline(*g, line, width, kWhite);
+    for (int y = 0; y < 100; ++y) {
+      for (int x = 0; x < 120; ++x) {
+        const Nearest nearest = NearestOf(line, {1.0 * x, 1.0 * y}, width / 2.0);
+        if (nearest.isBeside) {
+          ASSERT_NE(g->GetRow(y)[x], 0) << round << ": " << x << " " << y;
+        } else if (nearest.distance > width / 2.0 + 2) {
+          ASSERT_EQ(g->GetRow(y)[x], 0) << round << ": " << x << " " << y;
+        }
+      }
+    }
+  }
+}
+
 TEST(WidePolyline, StaysInTheClip) {
   const auto g = NewPicture(40, 30);
   const MapRect clip = {5, 6, 21, 17};
@@ -92,6 +135,21 @@ TEST(WidePolyline, StaysInTheClip) {
     }
   }
   EXPECT_EQ(inside, 16 * 11);
+}
+
+TEST(WidePolyline, NarrowsWithTheDistance) {
+  const auto g = NewPicture(320, 240);
+  const TrCamera tilted = Tilted(60);
+  const auto widthAt = [&g](int y) { return std::count(g->GetRow(y), g->GetRow(y) + g->GetWidth(), 0xFFFF); };
+  DrawThickPolyline3D(*g, tilted.Perspective(), LineD{{160, -400}, {160, 200}}, 40, kWhite);
+  EXPECT_NEAR(widthAt(160), 40, 2);
+  EXPECT_LT(widthAt(100), 30);
+  // A segment is drawn as far as the eye sees it.
+  g->Clear(0);
+  g->SetColor(kWhite);
+  DrawThickSegment3D(*g, tilted.Perspective(), {160, 100}, {160, 3000}, 20);
+  EXPECT_NEAR(widthAt(160), 40, 2);
+  EXPECT_GT(widthAt(200), 45);
 }
 
 TEST(OffsetPolyline, MovesLinesSideways) {

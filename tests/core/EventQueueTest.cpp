@@ -44,6 +44,25 @@ TEST_F(QueueTest, LowerClassesGoFirstAndInAClassTheOldest) {
   EXPECT_EQ(TakeAll(), "SAVESETTINGS KEY_DOWN=1 SCREEN_SIZE=800 KEY_DOWN=2 JAVA_TIMER ONGPS SHUTDOWN");
 }
 
+TEST_F(QueueTest, KnowsWhetherSomethingWaitsThatStopsAnimations) {
+  Post(kMouseMove);
+  Post(kKeyUp);
+  EXPECT_FALSE(queue.IsStopWaiting());
+  Post(kMouseUp);
+  Post(kKeyDown);
+  SystemMessage message;
+  ASSERT_TRUE(queue.Take(message));
+  EXPECT_TRUE(queue.IsStopWaiting());
+  while (queue.Take(message)) continue;
+  EXPECT_FALSE(queue.IsStopWaiting());
+
+  Post(kMouseDown);
+  Post(kMouseUp);
+  queue.Take(message);
+  queue.DropStale();
+  EXPECT_FALSE(queue.IsStopWaiting());
+}
+
 TEST_F(QueueTest, EventsOfOneTickKeepTheirOrder) {
   for (int i = 1; i <= 200; ++i) Post(i % 3 ? kKeyDown : kMouseDown, i);
   SystemMessage message;

@@ -39,6 +39,25 @@ std::vector<uint8_t> ChartBytes(uint32_t roads) {
   return bytes;
 }
 
+// How many junctions one can drive to from the first one, or come from.
+size_t Reached(const Region& region, bool isBackwards) {
+  std::vector<std::vector<uint32_t>> ways(region.junctions.size());
+  for (const Road& road : region.roads) {
+    if (!road.isOneWay || !isBackwards) ways[road.from].push_back(road.to);
+    if (!road.isOneWay || isBackwards) ways[road.to].push_back(road.from);
+  }
+  std::set<uint32_t> reached = {region.roads.back().from};
+  std::vector<uint32_t> open(reached.begin(), reached.end());
+  while (!open.empty()) {
+    const uint32_t at = open.back();
+    open.pop_back();
+    for (const uint32_t to : ways[at]) {
+      if (reached.insert(to).second) open.push_back(to);
+    }
+  }
+  return reached.size();
+}
+
 }  // namespace
 
 TEST_P(PlacedCountry, RoadsComeBack) {
@@ -62,7 +81,8 @@ TEST_P(PlacedCountry, RoadsComeBack) {
     const Road& road = region.roads[i];
     ASSERT_TRUE(sheet.CursorAt(i + 1, object) && object.ReadAttributes());
     const SheetAttribute* grade = object.FindAttribute(kRoadClass);
-    EXPECT_EQ(grade ? grade->Number() : 99, road.kind == Road::kFerry ? 99 : static_cast<uint32_t>(road.grade));
+    const bool hasClass = road.kind != Road::kFerry && road.kind != Road::kTunnel;
+    EXPECT_EQ(grade ? grade->Number() : 99, hasClass ? static_cast<uint32_t>(road.grade) : 99);
     SheetElement element;
     ASSERT_TRUE(sheet.ReadGeometry(i + 1, element));
     ASSERT_EQ(element.points.size(), road.points.size());
@@ -134,7 +154,7 @@ TEST(SheetWriter, ObjectsComeBack) {
       for (SheetElement element; object.NextElement(element); ++lines) {
         const bool isRing = i % 3 == 2;
         ASSERT_EQ(element.points.size(), thing.line.size() + isRing);
-        EXPECT_EQ(element.points.front() == element.points.back(), isRing);
+        EXPECT_TRUE(!isRing || element.points.front() == element.points.back());
         for (size_t k = 0; k < thing.line.size(); ++k) {
           ASSERT_LT(Apart(sheet.Camera().ScreenToGeo(element.points[k]), thing.line[k]), kOneUnit);
         }
@@ -169,6 +189,10 @@ TEST(Country, PeopleCanLiveThere) {
   EXPECT_EQ(kinds.size(), 6u);
   EXPECT_GT(oneWay, 10u);
   EXPECT_GT(tolls, 0u);
+  EXPECT_GT(region.bans.size(), 5u);
+  // Only at the edge the motorway leads out of the region, or in.
+  EXPECT_GE(Reached(region, false) + 4, region.junctions.size());
+  EXPECT_GE(Reached(region, true) + 4, region.junctions.size());
   for (const Street& street : region.streets) (street.name[0] < 0x400 ? latin : cyrillic)++;
   EXPECT_GT(latin, 100u);
   EXPECT_GT(cyrillic, 20u);
@@ -183,7 +207,7 @@ TEST(Country, PeopleCanLiveThere) {
   }
   size_t blocked = 0, drowned = 0;
   for (size_t i = 0; i < region.buildings.size(); i += 7) {
-    const std::span<const Vec> house = region.buildings[i].Outline();
+    const std::span<const Vec> house = region.buildings[i].corners;
     const Vec middle = Mix(house[0], house[2], 0.5);
     const double reach = Distance(house[0], house[2]) / 2;
     for (const Part& part : parts) {

@@ -1,28 +1,15 @@
 // How the program starts, ends, and stands what other programs send it.
-#include <cstring>
-
+#include "program/DemoDevice.h"
 #include "program/Program.h"
 
 using namespace platform;
 
 namespace {
 
-constexpr char kStarted[] = "command InitFinished";
-
 struct LifeTest : testing::Test {
-  LifeTest() { std::ofstream(device.Root() + "/device.ini") << "screen=320x240\njournal=journal.txt\n"; }
+  Size Shown() const { return ScreenPicture(device).size; }
 
-  // Width and height of the picture that the window shows.
-  Size Shown() const {
-    std::ifstream file(device.Root() + "/screen.bmp", std::ios::binary);
-    char head[26] = {};
-    file.read(head, sizeof head);
-    int32_t size[2];
-    std::memcpy(size, head + 18, sizeof size);
-    return {size[0], size[1]};
-  }
-
-  TempDevice device;
+  DemoDevice device{"320x240"};
 };
 
 }  // namespace
@@ -37,7 +24,7 @@ TEST_F(LifeTest, EveryWayToEndItIsOrderly) {
   int starts = 0;
   for (const auto& end : ends) {
     Program program(device);
-    ASSERT_TRUE(program.HasLogged(kStarted, ++starts));
+    ASSERT_TRUE(program.HasStarted(++starts));
     end(program);
     EXPECT_EQ(program.Wait(), 0);
   }
@@ -50,30 +37,30 @@ TEST_F(LifeTest, ASecondStartBringsTheFirstToTheFront) {
   constexpr char kInFront[] = "message Launcher application 3033 40 0";
 
   Program first(device);
-  ASSERT_TRUE(first.HasLogged(kStarted));
+  ASSERT_TRUE(first.HasStarted());
   ASSERT_TRUE(first.HasLogged(kInFront, 2)) << "once as news of the start";
   Program second(device);
   EXPECT_EQ(second.Wait(), 0);
   EXPECT_TRUE(first.HasLogged(kInFront, 3));
-  EXPECT_EQ(first.CountLogged(kStarted), 1);
+  EXPECT_EQ(first.CountLogged("command InitFinished"), 1);
   first.Signal(SIGTERM);
   EXPECT_EQ(first.Wait(), 0);
 }
 
 TEST_F(LifeTest, AKilledProgramIsNotInTheWayOfTheNext) {
   Program killed(device);
-  ASSERT_TRUE(killed.HasLogged(kStarted));
+  ASSERT_TRUE(killed.HasStarted());
   killed.Signal(SIGKILL);
   EXPECT_EQ(killed.Wait(), -SIGKILL);
   Program next(device);
-  EXPECT_TRUE(next.HasLogged(kStarted, 2));
+  EXPECT_TRUE(next.HasStarted(2));
   next.Signal(SIGTERM);
   EXPECT_EQ(next.Wait(), 0);
 }
 
 TEST_F(LifeTest, StrayMessagesChangeNothing) {
   Program program(device);
-  ASSERT_TRUE(program.HasLogged(kStarted));
+  ASSERT_TRUE(program.HasStarted());
   ASSERT_TRUE(Program::WaitUntil([&] { return Shown() == Size{320, 240}; }));
   uint32_t random = 1;
   for (int i = 0; i < 3000; ++i) {

@@ -61,6 +61,10 @@ public:
     return count;
   }
 
+  // Waits until the map is drawn.
+  bool HasStarted(int times = 1) const { return HasLogged("command InitFinished", times); }
+  int Process() const { return process_; }
+
   static void Send(uint32_t message, intptr_t w = 0, intptr_t l = 0) {
     EXPECT_TRUE(platform::SendToWindow("NAVI", message, w, l));
   }

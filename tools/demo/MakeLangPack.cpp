@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "Images.h"
+#include "Texts.h"
 #include "TrUtils/Paths.h"
 
 std::string ReadDrawing(std::string_view name) {
@@ -20,5 +21,6 @@ bool WriteLangPack() {
   AddScreenImages(pack);
   AddManeuverImages(pack);
   AddTextures(pack);
+  AddTexts(pack);
   return WriteZip(ProgramPath(u"LangPack.rsr"), pack);
 }

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "MakeCharts.h"
+#include "MakeDefaults.h"
 #include "MakeFont.h"
 #include "MakeLangPack.h"
 #include "MakeResources.h"
@@ -22,6 +23,7 @@ constexpr struct {
     {"map styles", WriteResources},
     {"language pack", WriteLangPack},
     {"charts", WriteCharts},
+    {"defaults", WriteDefaults},
 };
 
 }  // namespace

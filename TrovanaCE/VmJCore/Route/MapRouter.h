@@ -10,6 +10,7 @@
 #include <memory>
 #include <span>
 
+#include "VmJCore/Route/OpenedRoads.h"
 #include "VmJCore/Route/RouteMapSource.h"
 #include "VmJCore/Route/jJam.h"
 #include "VmJCore/Route/jNdxCache.h"
@@ -37,6 +38,9 @@ public:
   bool Reload();
   // A newer update of the chart's maker. False when it is damaged or for another chart; one that is known already is fine.
   bool ApplyUpdate(std::span<const uint8_t> file);
+
+  // For one search, which closes them again. Only with a graph.
+  OpenedRoads OpenRoads() { return {roads_.cache, roads_.graph}; }
 
   // Ways that the chart doesn't have are not usable. Those that the settings close are: a drive may begin there.
   bool IsUsable(int32_t way);

@@ -24,7 +24,10 @@ void OpenedRoads::Open(uint32_t element) {
 // What is opened is looked at next, so the list of it is the queue.
 void OpenedRoads::OpenAround(std::span<const jRoadPoint> points) {
   size_t next = opened_.size();
-  for (const jRoadPoint& point : points) Open(static_cast<uint32_t>(std::abs(point.element)));
+  for (const jRoadPoint& point : points) {
+    const uint32_t element = static_cast<uint32_t>(std::abs(point.element));
+    if (element < graph_.ElementCount()) Open(element);
+  }
   for (; next < opened_.size(); ++next) {
     // Both ways: what leads here is left against its direction.
     for (const int32_t way : {opened_[next], -opened_[next]}) {

@@ -18,6 +18,7 @@ public:
   OpenedRoads(const OpenedRoads&) = delete;
   OpenedRoads& operator=(const OpenedRoads&) = delete;
 
+  // Points that lie on no road of the chart are passed over.
   void OpenAround(std::span<const jRoadPoint> points);
 
 private:

@@ -10,7 +10,7 @@ namespace {
 
 // States come from traffic data, which may be older than the chart.
 bool HasState(const jNdxGraph& graph, uint32_t state) {
-  if (state != 0 && state < graph.StateCount()) return true;
+  if (state < graph.StateCount()) return true;
   LogPrintf("VIn");
   return false;
 }
@@ -19,7 +19,7 @@ bool HasState(const jNdxGraph& graph, uint32_t state) {
 
 jJamDense::jJamDense(const jNdxGraph& graph, const jNdxCache& cache)
     : graph_(graph), states_(graph.StateCount()), links_(graph.LinkCount()), changed_(graph.StateCount()) {
-  for (uint32_t state = 1; state < states_.size(); ++state) {
+  for (uint32_t state = 0; state < states_.size(); ++state) {
     SetStateSpeed(state, static_cast<uint8_t>(cache.SpeedKmh(graph.WayOf(state))));
   }
 }

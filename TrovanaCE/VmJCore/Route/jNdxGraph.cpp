@@ -37,17 +37,30 @@ bool ReadHeader(jStream& stream, const jMapIdentity& identity, GraphHeader& head
   return true;
 }
 
-// Takes over the links of each state, when all of them are there and lead to states.
+// The file numbers states from the last way against its points to the last one along them.
+constexpr uint32_t kNoState = 1;  // which no file can name
+void TakeLinks(uint32_t elementCount, std::vector<RoadLink>& links) {
+  for (RoadLink& link : links) {
+    const uint32_t inFile = link.Target();
+    const bool isState = inFile != 0 && inFile < 2 * elementCount;
+    const uint32_t target = isState ? jNdxGraph::StateOf(static_cast<int32_t>(inFile - elementCount)) : kNoState;
+    link.word += target - inFile;
+  }
+}
+
+// False when a state has links that aren't there, or that lead to none.
 bool TakeStates(const std::vector<uint32_t>& words, std::span<const RoadLink> links, std::vector<RoadState>& states) {
   states.resize(words.size());
-  for (size_t state = 1; state < words.size(); ++state) {
-    const RoadState from{words[state]};
+  const int32_t elementCount = static_cast<int32_t>(words.size() / 2);
+  for (int32_t way = 1 - elementCount; way < elementCount; ++way) {
+    const RoadState from{words[way + elementCount]};
     if (from.LinkCount() == 0) continue;
     if (from.FirstLink() + from.LinkCount() > links.size()) return false;
     for (const RoadLink link : links.subspan(from.FirstLink(), from.LinkCount())) {
-      if (link.Target() == 0 || link.Target() >= words.size()) return false;
+      if (link.Target() == kNoState) return false;
     }
-    states[state].word = StateWord::Make(from.FirstLink(), from.LinkCount()) | (from.word & StateWord::kUturnBlocked);
+    states[jNdxGraph::StateOf(way)].word =
+        StateWord::Make(from.FirstLink(), from.LinkCount()) | (from.word & StateWord::kUturnBlocked);
   }
   return true;
 }
@@ -66,15 +79,15 @@ bool jNdxGraph::Load(jStream& stream, const jMapIdentity& identity, const jNdxCa
     LogPrintf("jRgNdxDataXi::load::read (%u)", 11 * count + 4 * header.linkCount);
     return false;
   }
+  TakeLinks(count, graph.links_);
   if (cache.ElementCount() < count || !TakeStates(words, graph.links_, graph.states_)) {
     LogPrintf("jRgNdxDataXi::load::links");
     return false;
   }
-  graph.elementCount_ = count;
   graph.scale_ = header.scale;
   graph.lengths_.reserve(count);
   for (const Uint24 length : lengths) graph.lengths_.push_back(length.Get() * 255 / header.scale);
-  graph.states_[0].word = graph.states_[count].word = RoadState::kNoWay;  // element 0 is none
+  graph.states_[0].word = graph.states_[1].word = RoadState::kNoWay;
   graph.Refresh(cache);
   *this = std::move(graph);
   return true;
@@ -86,7 +99,7 @@ size_t jNdxGraph::GetDataSize() const {
 
 void jNdxGraph::Refresh(const jNdxCache& cache) {
   turnUnit_ = static_cast<uint32_t>(uint64_t{scale_} * cache.TurnUnit() / 255);
-  for (uint32_t element = 1; element < elementCount_; ++element) RefreshElement(cache, element);
+  for (uint32_t element = 1; element < ElementCount(); ++element) RefreshElement(cache, element);
 }
 
 void jNdxGraph::RefreshElement(const jNdxCache& cache, uint32_t element) {

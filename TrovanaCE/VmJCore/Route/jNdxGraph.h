@@ -1,8 +1,9 @@
 // The road graph of a chart: which way can be driven after which, in plain arrays for the path search.
 //
-// A state is a way by its number (GraphFormat.h). Everything is checked once, when the graph is loaded: from then on each
-// state from 1 to StateCount() - 1 has its links within the array of links, and each of these leads to such a state. So
-// whoever follows them needs no checks. Only the numbers that callers bring along must be good.
+// A state is a way as a number, the two ways of an element side by side. (The file numbers them otherwise, GraphFormat.h.)
+// Everything is checked once, when the graph is loaded: from then on each state below StateCount() has its links within
+// the array of links, and each of these leads to such a state. So whoever follows them needs no checks. Only the numbers
+// that callers bring along must be good. States 0 and 1 belong to element 0, and are never driven.
 //
 //   for (const RoadLink link : graph.LinksOf(state)) {
 //     if (!link.IsBlocked() && graph.IsDrivable(link.Target())) ...
@@ -51,15 +52,18 @@ public:
   void RefreshElement(const jNdxCache& cache, uint32_t element);
 
   bool IsEmpty() const { return states_.empty(); }
-  uint32_t ElementCount() const { return elementCount_; }
-  uint32_t StateCount() const { return 2 * elementCount_; }
+  uint32_t ElementCount() const { return static_cast<uint32_t>(lengths_.size()); }
+  uint32_t StateCount() const { return static_cast<uint32_t>(states_.size()); }
   uint32_t LinkCount() const { return static_cast<uint32_t>(links_.size()); }
   size_t GetDataSize() const;
 
-  uint32_t StateOf(int32_t way) const { return elementCount_ + static_cast<uint32_t>(way); }
-  int32_t WayOf(uint32_t state) const { return static_cast<int32_t>(state - elementCount_); }
-  uint32_t ElementOf(uint32_t state) const { return static_cast<uint32_t>(std::abs(WayOf(state))); }
-  uint32_t ReverseOf(uint32_t state) const { return 2 * elementCount_ - state; }
+  static uint32_t StateOf(int32_t way) { return static_cast<uint32_t>(std::abs(way)) * 2 + (way < 0); }
+  static int32_t WayOf(uint32_t state) {
+    const int32_t element = static_cast<int32_t>(ElementOf(state));
+    return state & 1 ? -element : element;
+  }
+  static uint32_t ElementOf(uint32_t state) { return state / 2; }
+  static uint32_t ReverseOf(uint32_t state) { return state ^ 1; }
 
   // Sheet units.
   uint32_t Length(uint32_t element) const { return lengths_[element]; }
@@ -87,7 +91,6 @@ public:
   void SetBlocked(uint32_t link, bool blocked);
 
 private:
-  uint32_t elementCount_ = 0;
   uint32_t turnUnit_ = 0;
   uint32_t scale_ = 255;
   std::vector<uint32_t> lengths_;

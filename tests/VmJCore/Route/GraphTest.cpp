@@ -73,8 +73,8 @@ TEST(Graph, ComesBackAsWritten) {
   EXPECT_FALSE(graph.IsDrivable(graph.StateOf(-4)));
 
   const auto links = graph.LinksOf(graph.StateOf(1));
-  EXPECT_EQ(links[0].word, RoadLink::Make(5 + 2, 0).word);
-  EXPECT_EQ(links[1].word, RoadLink::Make(5 + 3, 2).word | RoadLink::kBlocked);
+  EXPECT_EQ(links[0].word, RoadLink::Make(graph.StateOf(2), 0).word);
+  EXPECT_EQ(links[1].word, RoadLink::Make(graph.StateOf(3), 2).word | RoadLink::kBlocked);
   const RoadLink uturn = graph.UturnOf(graph.StateOf(1));
   EXPECT_EQ(graph.WayOf(uturn.Target()), -1);
   EXPECT_EQ(uturn.TurnClass(), 3u);

@@ -4,7 +4,6 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/OpenedRoads.h"
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/jRouUpdate.h"
 
@@ -99,13 +98,12 @@ TEST(MapRouter, SettingsCloseRoadsAndOpenThemAgain) {
 TEST(OpenedRoads, CloseAgain) {
   RoadDevice device(RowOfRoads().Build());
   device.settings.usePaidRoads = false;
-  jNdxCache cache = *device.router->Cache();
-  jNdxGraph graph = *device.router->Graph();
+  const jNdxGraph& graph = *device.router->Graph();
   const auto isClosed = [&graph](int32_t way) { return graph.IsClosed(graph.StateOf(way)); };
-  const jRoadPoint start = {.element = -kSideWay};
+  const jRoadPoint ends[] = {{.element = -kSideWay}, {.element = 1000}};
   {
-    OpenedRoads opened(cache, graph);
-    opened.OpenAround({&start, 1});
+    OpenedRoads opened = device.router->OpenRoads();
+    opened.OpenAround(ends);
     EXPECT_FALSE(isClosed(kToll));
     EXPECT_FALSE(isClosed(-kSideWay));
     EXPECT_TRUE(isClosed(kAvoided));  // an open road lies between

@@ -1,10 +1,25 @@
 #include "charts/Charts.h"
 
+#include <set>
+#include <tuple>
+
 #include "TrUtils/CodePage.h"
 #include "charts/MapObjects.h"
+#include "charts/RoadGraph.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace demo {
+
+namespace {
+
+constexpr uint16_t kVersion = 1;
+
+std::u16string NumberShield(const Road& road) {
+  const char16_t* const colour = road.grade == LineKind::kMotorway ? u"~r2E6FB7~A" : u"~rC79A2A~";
+  return colour + MbToWcs(std::to_string(road.route));
+}
+
+}  // namespace
 
 void SetIdentity(ChartWriter& chart, const ChartIdentity& identity) {
   chart.Set(ChartNumber::kSheetFormat, kSheetFormatA);
@@ -13,12 +28,39 @@ void SetIdentity(ChartWriter& chart, const ChartIdentity& identity) {
   chart.Set(ChartNumber::kMaxScale, identity.maxScale);
   chart.Set(ChartNumber::kDisplayScale, identity.displayScale);
   chart.Set(ChartNumber::kCodePage, kCpUtf8);
-  chart.Set(ChartNumber::kVersion, 1);
+  chart.Set(ChartNumber::kVersion, kVersion);
   chart.Set(ChartNumber::kSubversion, 0);
   chart.Set(ChartNumber::kLeftTraffic, 0);
   chart.Set(ChartNumber::kRoadsClassified, 1);
   chart.Set(ChartText::kLocalTitle, WcsToMb(identity.title));
   chart.Set(ChartText::kIssueDate, "1");
+}
+
+void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId) {
+  const Vec centre = Mix(region.box.low, region.box.high, 0.5);
+  MapSheet sheet(country, centre);
+  sheet.AddPlaceholder();
+  for (const Road& road : region.roads) sheet.AddRoad(road);
+  chart.Set(ChartNumber::kRoadElements, sheet.ObjectCount());
+  chart.Set(ChartText::kRoads, "roads");
+  chart.BeginGroup({.drawOrder = kRoadOrder});
+  chart.AddSheet("roads", sheet.Bounds(), sheet.Finish());
+  AddRoadGraph(chart, country, region, centre, {.mapId = mapId, .version = kVersion});
+}
+
+void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& region, const NumberLook& look) {
+  MapSheet sheet(country, Mix(region.box.low, region.box.high, 0.5));
+  std::set<std::tuple<uint16_t, int, int>> done;
+  for (const Road& road : region.roads) {
+    const double length = Length(road.points);
+    if (road.route == 0 || length < look.each / 12 || road.grade > look.least) continue;
+    const Vec at = PointAt(road.points, length / 2), cell = at * (1 / look.each);
+    if (!done.insert({road.route, static_cast<int>(cell.x), static_cast<int>(cell.y)}).second) continue;
+    sheet.AddLabel(at, NumberShield(road), {3, 0xFFFFFF, look.scaleAbove, look.scaleUpTo});
+  }
+  if (sheet.ObjectCount() == 0) return;
+  chart.BeginGroup({.scaleAbove = look.scaleAbove, .scaleUpTo = look.scaleUpTo, .drawOrder = kLabelOrder + 1});
+  chart.AddSheet("numbers" + std::to_string(look.scaleUpTo), sheet.Bounds(), sheet.Finish());
 }
 
 MapRect BoundsOf(const Country& country, const Box& box) {
@@ -28,7 +70,7 @@ MapRect BoundsOf(const Country& country, const Box& box) {
 
 void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness) {
   MapSheet sheet(country, Mix(box.low, box.high, 0.5), coarseness);
-  const Line outline = {box.low, {box.high.x, box.low.y}, box.high, {box.low.x, box.high.y}};
+  const Line outline = OutlineOf(box);
   sheet.AddArea({&outline, 1}, 0);
   chart.AddMember(ChartText::kCoverage, "coverage", sheet.Finish());
 }

@@ -19,6 +19,15 @@ struct ChartIdentity {
   uint32_t displayScale;
 };
 void SetIdentity(ChartWriter& chart, const ChartIdentity& identity);
+// The road sheet, and the graph that makes it drivable. Object, line and element of a road have the same number; 0 is none.
+void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId);
+// Shields with the numbers of great roads, down to a grade, one every so many metres.
+struct NumberLook {
+  double each;
+  uint32_t scaleAbove, scaleUpTo;
+  LineKind least;
+};
+void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& region, const NumberLook& look);
 // The land that the chart speaks for.
 void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness);
 MapRect BoundsOf(const Country& country, const Box& box);

@@ -12,8 +12,6 @@ constexpr uint32_t kCountryId = 900;
 constexpr uint32_t kGeneralId = 901;
 constexpr double kOcean = 1400000;  // from the country to the edge of the general map
 
-Line Rectangle(const Box& box) { return {box.low, {box.high.x, box.low.y}, box.high, {box.low.x, box.high.y}}; }
-
 void AddOutline(MapSheet& sheet, const Line& outline, uint32_t colour, double tolerance) {
   Line ring = outline;
   ring.push_back(ring.front());
@@ -35,7 +33,7 @@ Line TownOutline(const Town& town) {
 void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   const Landscape& land = country.land;
   MapSheet ground(country, Mix(box.low, box.high, 0.5));
-  const Line all = Rectangle(box);
+  const Line all = OutlineOf(box);
   ground.AddArea({&all, 1}, kGroundColour);
   chart.BeginGroup({.drawOrder = kGroundOrder});
   chart.AddSheet("ground", ground.Bounds(), ground.Finish());
@@ -51,7 +49,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   chart.AddSheet("sea", sea.Bounds(), sea.Finish());
 
   MapSheet towns(country, land.towns[0].centre);
-  for (const Town& town : land.towns) AddOutline(towns, TownOutline(town), 0xE0D8CC, 5);
+  for (const Town& town : land.towns) AddOutline(towns, TownOutline(town), 0xDEDBD6, 5);
   chart.BeginGroup({.drawOrder = kTownOrder});
   chart.AddSheet("towns", towns.Bounds(), towns.Finish());
 
@@ -70,16 +68,6 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   chart.AddSheet("water", water.Bounds(), water.Finish());
 }
 
-void AddRoads(ChartWriter& chart, const Country& country, const Box& box) {
-  MapSheet sheet(country, Mix(box.low, box.high, 0.5));
-  sheet.AddPlaceholder();
-  for (const Road& road : country.overview.roads) sheet.AddRoad(road);
-  chart.Set(ChartNumber::kRoadElements, sheet.ObjectCount());
-  chart.Set(ChartText::kRoads, "roads");
-  chart.BeginGroup({.drawOrder = kRoadOrder});
-  chart.AddSheet("roads", sheet.Bounds(), sheet.Finish());
-}
-
 // A town is named from so far away as it is great.
 uint32_t NameScale(const Town& town) {
   if (town.population > 50000) return 12000000;
@@ -91,14 +79,19 @@ uint32_t NameScale(const Town& town) {
 void AddNames(ChartWriter& chart, const Country& country) {
   MapSheet sheet(country, country.land.towns[0].centre);
   for (const Town& town : country.land.towns) {
-    sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 5.5 : 4.2, 0x33302B, 30000, NameScale(town)});
+    sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 6u : 5u, 0x33302B, 30000, NameScale(town)});
   }
   for (const River& river : country.land.rivers) {
     const Line reach = Stretch(river.middle, Length(river.middle) * 0.3, Length(river.middle) * 0.6);
-    sheet.AddLabel(Simplified(reach, 50), river.name, {3.6, 0x3F789C, 100000, 3000000});
+    sheet.AddLabel(Simplified(reach, 50), river.name, {4, 0x3F789C, 100000, 3000000});
+  }
+  for (const WaterName& water : country.land.waters) {
+    sheet.AddLabel(water.at, water.name, {4, 0x3F789C, 30000, 1500000});
   }
   chart.BeginGroup({.drawOrder = kLabelOrder});
   chart.AddSheet("names", sheet.Bounds(), sheet.Finish());
+  AddRoadNumbers(chart, country, country.overview, {3500, 20000, 800000, LineKind::kMainRoad});
+  AddRoadNumbers(chart, country, country.overview, {16000, 800000, 3000000, LineKind::kTrunkRoad});
 }
 
 }  // namespace
@@ -110,7 +103,7 @@ bool WriteCountryChart(const Country& country, std::span<const std::string> regi
   chart.Set(ChartNumber::kRegionMap, 1);
   for (const std::string& file : regionFiles) chart.AddSubMap(file);
   AddLand(chart, country, box);
-  AddRoads(chart, country, box);
+  AddRoads(chart, country, country.overview, kCountryId);
   AddNames(chart, country);
   AddCoverage(chart, country, box, 1);
   return chart.Finish();
@@ -124,7 +117,7 @@ bool WriteGeneralMap(const Country& country, std::u16string_view path) {
   chart.Set(ChartNumber::kGeneralMap, 1);
 
   MapSheet ground(country, Mix(box.low, box.high, 0.5), kCoarseness);
-  const Line sea = Rectangle(box);
+  const Line sea = OutlineOf(box);
   ground.AddArea({&sea, 1}, kWaterColour);
   AddOutline(ground, country.land.coast, kGroundColour, 400);
   for (const FarLand& far : country.land.farLands) AddOutline(ground, far.outline, kGroundColour, 400);
@@ -133,7 +126,8 @@ bool WriteGeneralMap(const Country& country, std::u16string_view path) {
 
   MapSheet names(country, Mix(box.low, box.high, 0.5), kCoarseness);
   names.AddLabel(CentreOf(country.land.coast), country.name, {6, 0x6A6256, 12000000, 100000000});
-  for (const FarLand& far : country.land.farLands) names.AddLabel(CentreOf(far.outline), far.name, {5, 0x6A6256, 1000000, 60000000});
+  for (const FarLand& far : country.land.farLands)
+    names.AddLabel(CentreOf(far.outline), far.name, {5, 0x6A6256, 1000000, 60000000});
   chart.BeginGroup({.drawOrder = kLabelOrder});
   chart.AddSheet("names", names.Bounds(), names.Finish());
   AddCoverage(chart, country, box, kCoarseness);

@@ -10,46 +10,64 @@ constexpr uint32_t kAllScales = 100000000;
 constexpr uint32_t kWalls[] = {0xE8DCCB, 0xE2D2C2, 0xDDD3CF, 0xEADFC8};
 
 // The limits come first, where the renderer looks for them.
-std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& look) {
-  return {{kShownAbove, look.scaleAbove},
-          {kShownUpTo, look.scaleUpTo},
-          {kText, text},
-          {kTextSize, look.size},
-          {kColour, BlueFirst(look.colour)},
-          {kAlignAcross, 3u},  // in the middle
-          {kAlignDown, 4u}};
+std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& look, bool isPoint) {
+  std::vector<ObjectValue> values = {{kShownAbove, look.scaleAbove},
+                                     {kShownUpTo, look.scaleUpTo},
+                                     {kText, text},
+                                     {kTextSize, static_cast<double>(look.size)},
+                                     {kColor, BlueFirst(look.colour)},
+                                     {kAlignAcross, 3u}};  // in the middle
+  if (isPoint) values.push_back({kAlignDown, 4u});         // names along a line lie on it
+  return values;
 }
 
 }  // namespace
 
 uint32_t ColourOf(const Area& area) {
-  constexpr uint32_t kFields[] = {0xF5F0E1, 0xF2ECD9, 0xF0EDDB, 0xF4EED6};
-  constexpr uint32_t kMeadows[] = {0xEAF1DC, 0xE7EFD6, 0xECF2E0, 0xE5EED2};
+  constexpr uint32_t kFields[] = {0xF7F3DE, 0xF7EFD6, 0xEEEFD6, 0xF7F3D6};
+  constexpr uint32_t kMeadows[] = {0xEEF3DE, 0xE6F3D6, 0xEEF7DE, 0xE6EFD6};
   switch (area.use) {
     case LandUse::kSea:
-    case LandUse::kWater: return kWaterColour;
-    case LandUse::kHomes: return 0xF0ECE3;
-    case LandUse::kOldTown: return 0xEFE4D6;
-    case LandUse::kIndustry: return 0xE6E3EA;
-    case LandUse::kSquare: return 0xFAF6EC;
-    case LandUse::kPark: return 0xCBE6B8;
-    case LandUse::kWood: return kWoodColour;
-    case LandUse::kMeadow: return kMeadows[area.shade];
-    case LandUse::kField: return kFields[area.shade];
-    case LandUse::kOutside: break;
+    case LandUse::kWater:
+      return kWaterColour;
+    case LandUse::kHomes:
+      return 0xF7F3EE;
+    case LandUse::kOldTown:
+      return 0xF7EBDE;
+    case LandUse::kIndustry:
+      return 0xE6E3EE;
+    case LandUse::kSquare:
+      return 0xFFFBEE;
+    case LandUse::kPark:
+      return 0xCEEBB5;
+    case LandUse::kWood:
+      return kWoodColour;
+    case LandUse::kMeadow:
+      return kMeadows[area.shade];
+    case LandUse::kField:
+      return kFields[area.shade];
+    case LandUse::kOutside:
+      break;
   }
   return kGroundColour;
 }
 
 uint32_t RoadScale(LineKind grade) {
   switch (grade) {
-    case LineKind::kMotorway: return kAllScales;
-    case LineKind::kTrunkRoad: return 5000000;
-    case LineKind::kMainRoad: return 1500000;
-    case LineKind::kSecondaryRoad: return 500000;
-    case LineKind::kStreet: return 100000;
-    case LineKind::kLane: return 50000;
-    default: return 50000;
+    case LineKind::kMotorway:
+      return kAllScales;
+    case LineKind::kTrunkRoad:
+      return 5000000;
+    case LineKind::kMainRoad:
+      return 1500000;
+    case LineKind::kSecondaryRoad:
+      return 500000;
+    case LineKind::kStreet:
+      return 100000;
+    case LineKind::kLane:
+      return 50000;
+    default:
+      return 50000;
   }
 }
 
@@ -67,27 +85,31 @@ std::vector<GeoPoint> MapSheet::ToGeo(std::span<const Vec> line) {
 void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour, uint32_t scaleUpTo) {
   std::vector<std::vector<GeoPoint>> shape;
   for (const Line& ring : rings) shape.push_back(ToGeo(ring));
-  const ObjectValue values[] = {{kShownUpTo, scaleUpTo}, {kColour, BlueFirst(colour)}};
+  const ObjectValue values[] = {{kShownUpTo, scaleUpTo}, {kColor, BlueFirst(colour)}};
   sheet_.AddArea(kAreaClass, std::span(values).subspan(scaleUpTo == kNoValue ? 1 : 0), shape);
 }
 
 void MapSheet::AddBuilding(const Building& building) {
-  const ObjectValue values[] = {{kColour, BlueFirst(building.floors > 3 ? 0xD3C4B4 : 0xDBCFC0)},
+  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xD6C7B5 : 0xDED3C5)},
                                 {kFloors, uint32_t{building.floors}},
                                 {kWallColour, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
-  const std::vector<GeoPoint> outline = ToGeo(building.Outline());
+  const std::vector<GeoPoint> outline = ToGeo(building.corners);
   sheet_.AddArea(kAreaClass, values, {&outline, 1});
 }
 
+// Ferries and tunnels have a look of their own, all others that of their class.
 void MapSheet::AddRoad(const Road& road) {
-  if (road.kind == Road::kFerry) {
-    const ObjectValue values[] = {{kShownUpTo, 1500000u}, {kRoadMark, 1u}, {kStyle, u"##r5C94B8 w16 p60:60"}};
-    sheet_.AddLine(kLineClass, values, ToGeo(road.points));
+  const std::vector<GeoPoint> line = ToGeo(road.points);
+  if (road.kind == Road::kFerry || road.kind == Road::kTunnel) {
+    const std::u16string_view style =
+        road.kind == Road::kFerry ? u"##r5C94B8 w16 p60:60" : u"##rBE9048 w130 p80:60#rFBE6C6 w100";
+    const ObjectValue values[] = {{kShownUpTo, 1500000u}, {kRoadMark, 1u}, {kStyle, style}};
+    sheet_.AddLine(kLineClass, values, line);
     return;
   }
   const ObjectValue values[] = {
       {kShownUpTo, RoadScale(road.grade)}, {kRoadClass, static_cast<uint32_t>(road.grade)}, {kRoadMark, 1u}};
-  sheet_.AddLine(kLineClass, values, ToGeo(road.points));
+  sheet_.AddLine(kLineClass, values, line);
 }
 
 void MapSheet::AddStyledLine(const Line& line, std::u16string_view style) {
@@ -96,11 +118,11 @@ void MapSheet::AddStyledLine(const Line& line, std::u16string_view style) {
 }
 
 void MapSheet::AddLabel(Vec at, std::u16string_view text, const LabelLook& look) {
-  sheet_.AddPoint(kLabelClass, LabelValues(text, look), ToGeo({&at, 1})[0]);
+  sheet_.AddPoint(kLabelClass, LabelValues(text, look, true), ToGeo({&at, 1})[0]);
 }
 
 void MapSheet::AddLabel(const Line& along, std::u16string_view text, const LabelLook& look) {
-  sheet_.AddLine(kLabelClass, LabelValues(text, look), ToGeo(along));
+  sheet_.AddLine(kLabelClass, LabelValues(text, look, false), ToGeo(along));
 }
 
 }  // namespace demo

@@ -1,36 +1,27 @@
-// What the demo charts are drawn with: the classes and attributes that the map renderer knows, and the look of everything.
+// What the demo charts are drawn with, and the look of everything.
 //
-// Colours here are 0xRRGGBB. Widths and text sizes are the renderer's: 100 of width are about 2 mm, a text of size 4 has
-// letters as on a printed map.
+// Colours here are 0xRRGGBB. Widths and text sizes are the renderer's: 100 of width are about 7 pixels, a size 3.4.
 #pragma once
 
+#include "View/MapObjects.h"
 #include "charts/ChartWriter.h"
 #include "charts/SheetWriterA.h"
 #include "country/Country.h"
 
 namespace demo {
 
-enum MapClass : uint16_t { kSymbolClass = 1651, kLineClass = 1652, kAreaClass = 1653, kLabelClass = 1654 };
-
-enum MapAttribute : uint16_t {
-  kRoadMark = 1651,  // roads that routes and jams may use have a 1 here
-  kStyle = 1655,
-  kTextSize = 1661,
-  kAlignAcross = 1666,
-  kAlignDown = 1667,
-  kText = 1668,
-  kColour = 16560,  // blue first
-  kRoadClass = 17508,
-  kFloors = 17516,
-  kWallColour = 17517,
-};
+// Attributes beside those that the renderer reads for every object.
+constexpr uint16_t kRoadMark = 1651;  // 1: a road that routes and jams may use
+constexpr uint16_t kFloors = 17516;
+constexpr uint16_t kWallColour = 17517;
 
 constexpr uint32_t BlueFirst(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 
-constexpr uint32_t kGroundColour = 0xF3EFE6;  // as the map styles have it
-constexpr uint32_t kWaterColour = 0xA9CDE0;
-constexpr uint32_t kTownColour = 0xE9E4DA;
-constexpr uint32_t kWoodColour = 0xC3DCAE;
+// All of them are colours that a screen of 16 bits has, so that pale ones don't turn pink or green there.
+constexpr uint32_t kGroundColour = 0xF7F3E6;
+constexpr uint32_t kWaterColour = 0xADCFE6;
+constexpr uint32_t kTownColour = 0xEEEBE6;
+constexpr uint32_t kWoodColour = 0xC5DFAD;
 constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w34#rF4F4F4 w20 p120:120";
 uint32_t ColourOf(const Area& area);
 
@@ -50,7 +41,7 @@ enum DrawOrder : uint32_t {
 };
 
 struct LabelLook {
-  double size = 4;
+  uint32_t size = 4;  // 3 is small, towns have 5, cities 6
   uint32_t colour = 0x3A3A3A;
   uint32_t scaleAbove = 0;
   uint32_t scaleUpTo = 0;

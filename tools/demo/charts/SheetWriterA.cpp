@@ -119,12 +119,16 @@ uint32_t SheetWriterA::AddAttributes(uint16_t objectClass, std::span<const Objec
     Append(list, value.code);
     list.push_back(static_cast<uint8_t>(value.type));
     switch (value.type) {
-      case SheetValueType::kFloat: Append(list, value.real); break;
+      case SheetValueType::kFloat:
+        Append(list, value.real);
+        break;
       case SheetValueType::kText:
         Append(list, ToUint24(AddText(value.text)));
         textUnits += static_cast<uint32_t>(value.text.size()) + 1;
         break;
-      default: Append(list, value.number); break;
+      default:
+        Append(list, value.number);
+        break;
     }
   }
   textUnits_ = std::max(textUnits_, textUnits);

@@ -14,16 +14,20 @@ LandUse Whole(LandUse use) {
     case LandUse::kOldTown:
     case LandUse::kIndustry:
     case LandUse::kSquare:
-    case LandUse::kPark: return LandUse::kHomes;
+    case LandUse::kPark:
+      return LandUse::kHomes;
     case LandUse::kOutside:
-    case LandUse::kMeadow: return LandUse::kField;
-    default: return use;
+    case LandUse::kMeadow:
+      return LandUse::kField;
+    default:
+      return use;
   }
 }
 
 class Joiner {
 public:
-  Joiner(const Partition& land, std::span<const LandUse> uses) : land_(land), uses_(uses), area_(land.FaceCount(), kNone) {}
+  Joiner(const Partition& land, std::span<const LandUse> uses)
+      : land_(land), uses_(uses), area_(land.FaceCount(), kNone) {}
 
   std::vector<Area> Run() {
     for (uint32_t face = 0; face < land_.FaceCount(); ++face) {

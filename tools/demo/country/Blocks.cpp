@@ -15,8 +15,8 @@ namespace {
 struct Manner {
   double narrow, wide;
   double shallow, deep;
-  double gap;       // between neighbours, at most
-  double setback;   // from the pavement, at most
+  double gap;      // between neighbours, at most
+  double setback;  // from the pavement, at most
   uint8_t lowest, highest;
 };
 constexpr Manner kOldTown = {8, 15, 9, 12, 0, 0.5, 3, 5};
@@ -31,7 +31,7 @@ bool Overlap(std::span<const Vec> a, std::span<const Vec> b) {
       const Vec normal = LeftOf(shape[(i + 1) % 4] - shape[i]);
       const auto reach = [&](std::span<const Vec> corners) {
         double low = 1e18, high = -1e18;
-        for (const Vec p : corners.first(4)) low = std::min(low, Dot(p, normal)), high = std::max(high, Dot(p, normal));
+        for (const Vec p : corners) low = std::min(low, Dot(p, normal)), high = std::max(high, Dot(p, normal));
         return std::pair(low, high);
       };
       const auto [lowA, highA] = reach(a);
@@ -46,7 +46,12 @@ class BlockBuilder {
 public:
   BlockBuilder(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf,
                std::span<const Vec> roundabouts)
-      : region_(region), land_(settlement.land), uses_(settlement.uses), roadOf_(roadOf), roundabouts_(roundabouts), chance_(3) {}
+      : region_(region),
+        land_(settlement.land),
+        uses_(settlement.uses),
+        roadOf_(roadOf),
+        roundabouts_(roundabouts),
+        chance_(3) {}
 
   void Run() {
     for (uint32_t face = 0; face < land_.FaceCount(); ++face) {
@@ -55,7 +60,9 @@ public:
       FindBlock(face);
       if (ring_.empty()) continue;
       region_.blocks.push_back({use, static_cast<uint8_t>(chance_.Below(4)), {ring_}, {}});
-      if (use == LandUse::kPark) region_.blocks.back().name = ParkName(Landscape::IsCyrillic(ring_[0]));
+      const bool isCyrillic = Landscape::IsCyrillic(ring_[0]);
+      if (use == LandUse::kPark) region_.blocks.back().name = ParkName(isCyrillic);
+      if (use == LandUse::kSquare) region_.blocks.back().name = SquareName(isCyrillic);
       if (use >= LandUse::kHomes && use <= LandUse::kIndustry) Build(use);
     }
   }
@@ -64,6 +71,7 @@ private:
   // How much of the ground beside its middle a border takes.
   double RoomFor(uint32_t side) const {
     const LineKind kind = land_.BorderOf(side).kind;
+    // As LineKind has them, from the motorway to the edge of the region.
     constexpr double kRoom[] = {26, 11, 10, 8, 6, 4.5, 1.5, 1, 10, 3, 2, 0.3, 0};
     return kRoom[static_cast<size_t>(kind)];
   }
@@ -127,7 +135,8 @@ private:
       const Vec inwards = LeftOf(way);
       const double depth = chance_.Between(manner.shallow, manner.deep);
       const Vec corner = middle - way * (width / 2) + inwards * (0.5 + chance_.Between(0, manner.setback));
-      Building house = {.corners = {corner, corner + way * width, corner + way * width + inwards * depth, corner + inwards * depth}};
+      Building house = {
+          .corners = {corner, corner + way * width, corner + way * width + inwards * depth, corner + inwards * depth}};
       house.floors = static_cast<uint8_t>(manner.lowest + chance_.Below(manner.highest - manner.lowest + 1u));
       house.colour = static_cast<uint8_t>(chance_.Below(4));
       house.street = road;  // until streets give numbers
@@ -146,14 +155,15 @@ private:
       const Vec corner = {chance_.Between(box.low.x, box.high.x), chance_.Between(box.low.y, box.high.y)};
       const double size = use == LandUse::kHomes ? 1 : 1.8;
       const double width = chance_.Between(4, 9) * size, depth = chance_.Between(4, 7) * size;
-      Building shed = {.corners = {corner, corner + along * width, corner + along * width + inwards * depth, corner + inwards * depth}};
+      Building shed = {.corners = {corner, corner + along * width, corner + along * width + inwards * depth,
+                                   corner + inwards * depth}};
       shed.floors = use == LandUse::kHomes ? 1 : 2;
       if (Fits(shed)) region_.buildings.push_back(shed);
     }
   }
 
   bool Fits(const Building& house) const {
-    const std::span<const Vec> outline = house.Outline();
+    const std::span<const Vec> outline = house.corners;
     for (const Vec p : outline) {
       if (!IsInside(ring_, p)) return false;
     }
@@ -168,7 +178,7 @@ private:
       if (Distance(p, middle) < kRoundaboutRadius + 20) return false;
     }
     for (size_t i = first_; i < region_.buildings.size(); ++i) {
-      if (Overlap(outline, region_.buildings[i].Outline())) return false;
+      if (Overlap(outline, region_.buildings[i].corners)) return false;
     }
     return true;
   }

@@ -9,4 +9,4 @@ namespace demo {
 void BuildBlocks(Region& region, const Settlement& settlement, std::span<const uint32_t> roadOf,
                  std::span<const Vec> roundabouts);
 
-}
+}  // namespace demo

@@ -35,7 +35,9 @@ private:
 // Smooth ups and downs between -1 and 1 along a line, about one in each unit.
 inline double Waves(uint64_t seed, double x) {
   const auto at = [&](double i) {
-    return static_cast<double>(Scatter(seed ^ static_cast<uint64_t>(static_cast<int64_t>(i)) * 0x9E37) >> 11) * 0x1p-52 - 1;
+    return static_cast<double>(Scatter(seed ^ static_cast<uint64_t>(static_cast<int64_t>(i)) * 0x9E37) >> 11) *
+               0x1p-52 -
+           1;
   };
   const double cell = std::floor(x), t = x - cell, smooth = t * t * (3 - 2 * t);
   return at(cell) + (at(cell + 1) - at(cell)) * smooth;

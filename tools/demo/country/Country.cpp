@@ -39,8 +39,7 @@ void AddRailways(Region& region, const Landscape& land) {
   }
 }
 
-Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty,
-                  std::u16string title) {
+Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title) {
   Region region;
   region.title = std::move(title);
   region.box = box;
@@ -53,6 +52,7 @@ Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty,
   NameStreets(region);
   SetRules(region);
   MakeOneWayStreets(region);
+  ForbidTurns(region);
   NumberHouses(region);
   BuildPlaces(region, land.landmarks);
   BuildSigns(region);
@@ -60,16 +60,18 @@ Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty,
   return region;
 }
 
-// The same roads as in the regions, but the motorway is one line that others simply meet.
+// The great roads of the regions, but the motorway is one line that others simply meet.
 Region MakeOverview(const Landscape& land) {
   std::vector<DrawnLine> lines;
   for (const DrawnLine& line : land.lines) {
-    if (line.kind <= LineKind::kSecondaryRoad && line.route != 0) lines.push_back(line);
-    if (line.kind == LineKind::kMotorway) lines.back().kind = LineKind::kTrunkRoad;
+    if (line.route == 0) continue;
+    lines.push_back(line);
+    lines.back().kind = std::max(line.kind, LineKind::kTrunkRoad);
   }
   Settlement settlement = {Partition(lines, 0), {}, {}};
   settlement.uses.assign(settlement.land.FaceCount(), LandUse::kField);
   Region overview;
+  overview.box = BoxOf(land.coast);
   BuildRoads(overview, settlement);
   for (Road& road : overview.roads) {
     if (road.route == kMotorwayRoute) road.grade = LineKind::kMotorway;

@@ -48,19 +48,16 @@ struct Street {
 };
 
 struct Building {
-  std::array<Vec, 6> corners;
-  uint8_t cornerCount = 4;
+  std::array<Vec, 4> corners;
   uint8_t floors = 2;
-  uint8_t colour = 0;  // of its walls
+  uint8_t colour = 0;   // of its walls
   uint16_t number = 0;  // 0: none
   uint32_t street = kNone;
-
-  std::span<const Vec> Outline() const { return {corners.data(), cornerCount}; }
 };
 
 struct Area {
   LandUse use = LandUse::kField;
-  uint8_t shade = 0;         // fields differ a little: 0 to 3
+  uint8_t shade = 0;        // fields differ a little: 0 to 3
   std::vector<Line> rings;  // the outer one first
   std::u16string name;
 };

@@ -11,8 +11,8 @@ constexpr size_t kTries = 6;
 constexpr double kSteepest = 0.55;  // cosine of the angle between a border and the straight way inwards
 
 constexpr double kExitRoom = 340;
-constexpr double kAtBarrier = 0.9;    // what it costs to reach one
-constexpr double kGoingOn = -0.35;    // to go on where a road comes in from the other side
+constexpr double kAtBarrier = 0.9;     // what it costs to reach one
+constexpr double kGoingOn = -0.35;     // to go on where a road comes in from the other side
 constexpr double kOverBarrier = -2.0;  // and the same where it would end otherwise
 
 }  // namespace
@@ -41,7 +41,8 @@ void Divider::FindPlaces(const Style& style) {
     runStart = i + 1;
     length = 0;
     if (isJunction && turnAt(next) > 0.5 && (MayStart(kind, style) || MayStart(nextKind, style))) {
-      const Vec before = Unit(outline_[next] - outline_[i]), after = Unit(outline_[(next + 1) % count] - outline_[next]);
+      const Vec before = Unit(outline_[next] - outline_[i]),
+                after = Unit(outline_[(next + 1) % count] - outline_[next]);
       const bool isOpenEnd = !IsRoad(kind) && !IsRoad(nextKind);
       places_.push_back({next, true, isOpenEnd ? kOverBarrier : kGoingOn, outline_[next], LeftOf(Unit(before + after)),
                          swept_[i + 1]});
@@ -73,13 +74,15 @@ void Divider::Weigh(const Style& style, const Vec* through) {
     for (size_t b = a + 1; b < places_.size(); ++b) {
       const Place &from = places_[a], &to = places_[b];
       if (from.side == to.side) continue;
-      const Vec wayIn = Unit((through ? *through : to.at) - from.at), wayOut = Unit((through ? *through : from.at) - to.at);
+      const Vec wayIn = Unit((through ? *through : to.at) - from.at),
+                wayOut = Unit((through ? *through : from.at) - to.at);
       const double squareIn = Dot(wayIn, from.inwards), squareOut = Dot(wayOut, to.inwards);
       if (squareIn < kSteepest || squareOut < kSteepest) continue;
       const double part = (to.swept - from.swept + Cross(to.at - outline_[0], from.at - outline_[0])) / all;
       const double smaller = std::min(part, 1 - part);
       if (smaller < (through ? 0.04 : 0.2)) continue;
-      const double length = through ? Distance(from.at, *through) + Distance(*through, to.at) : Distance(from.at, to.at);
+      const double length =
+          through ? Distance(from.at, *through) + Distance(*through, to.at) : Distance(from.at, to.at);
       double cost = length / size + 2.5 * (0.5 - smaller) + style.square * 3 * (2 - squareIn - squareOut) +
                     chance_.Unit() * style.whim;
       if (through) cost += 2 * (1 + Dot(wayIn, wayOut));
@@ -98,7 +101,8 @@ Line Divider::Draw(const Place& from, const Place& to, const Style& style, const
   if (!style.isWinding || length < 200) return {from.at, to.at};
   // It leaves each border squarely and swings over to the other.
   const Vec way = Unit(to.at - from.at);
-  const Vec start = from.at + Unit(way + from.inwards) * (length * 0.3), end = to.at + Unit(to.inwards - way) * (length * 0.3);
+  const Vec start = from.at + Unit(way + from.inwards) * (length * 0.3),
+            end = to.at + Unit(to.inwards - way) * (length * 0.3);
   return Smooth(std::array{from.at, start, end, to.at}, 40);
 }
 

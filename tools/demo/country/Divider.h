@@ -14,9 +14,9 @@ class Divider {
 public:
   struct Style {
     Partition::Border border;
-    double gap = 30;            // between its ends and other corners
-    double square = 1;          // how much right angles matter
-    double whim = 0.2;          // how much chance does
+    double gap = 30;    // between its ends and other corners
+    double square = 1;  // how much right angles matter
+    double whim = 0.2;  // how much chance does
     bool isWinding = false;
   };
 

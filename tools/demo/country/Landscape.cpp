@@ -52,6 +52,20 @@ Line MakeBlob(uint64_t seed, Vec centre, double radius, double longer, double an
   return ring;
 }
 
+void GrowWoods(Landscape& land, Chance& chance) {
+  for (int i = 0; i < 170; ++i) {
+    const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
+    const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
+    const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
+    if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
+    const double longer = chance.Between(1, 2.2), slant = chance.Between(0, kPi);
+    const auto number = static_cast<uint32_t>(land.woods.size());
+    Wood wood = {WoodName(land.IsCyrillic(p), number), MakeBlob(chance.Next(), p, radius, longer, slant), {}};
+    wood.box = BoxOf(wood.outline);
+    land.woods.push_back(std::move(wood));
+  }
+}
+
 struct Reach {
   Vec at;
   double width;
@@ -85,14 +99,15 @@ River MakeRiver(uint64_t seed, std::u16string name, std::span<const Reach> reach
 }
 
 constexpr Reach kCapitalsRiver[] = {
-    {{74000, 9000}, 12},  {{60000, 14000}, 25}, {{46000, 9500}, 35}, {{31000, 8000}, 45},  {{20000, 3200}, 55},
+    {{74000, 9000}, 12},  {{60000, 14000}, 25}, {{46000, 9500}, 35},  {{31000, 8000}, 45}, {{20000, 3200}, 55},
     {{13500, 3600}, 70},  {{11500, 3300}, 500}, {{9400, 2500}, 1500}, {{7400, 1500}, 700}, {{6300, 700}, 90},
     {{4600, 120}, 80},    {{2700, -500}, 85},   {{1350, -640}, 250},  {{300, -470}, 95},   {{-900, -480}, 95},
     {{-1900, -260}, 120}, {{-3400, -60}, 220}};
-constexpr Reach kEasternRiver[] = {{{84000, 16000}, 12}, {{98000, 3000}, 40},    {{112000, -3000}, 60},
-                                   {{121000, 2500}, 900}, {{128000, 4000}, 80},  {{150000, -2000}, 110},
+constexpr Reach kEasternRiver[] = {{{84000, 16000}, 12},  {{98000, 3000}, 40},  {{112000, -3000}, 60},
+                                   {{121000, 2500}, 900}, {{128000, 4000}, 80}, {{150000, -2000}, 110},
                                    {{176000, 3000}, 200}};
-constexpr Reach kSouthernRiver[] = {{{70000, -4000}, 10}, {{62000, -18000}, 30}, {{66000, -34000}, 60}, {{60000, -66000}, 140}};
+constexpr Reach kSouthernRiver[] = {
+    {{70000, -4000}, 10}, {{62000, -18000}, 30}, {{66000, -34000}, 60}, {{60000, -66000}, 140}};
 
 // --- Towns
 
@@ -108,7 +123,8 @@ constexpr Vec kCapitalsNeighbours[] = {{10800, 4700}, {5200, -7400}, {1500, 8200
 
 // Each new town takes, of some places, the one farthest from the others; near the capital people live closer together.
 void SettleTowns(Landscape& land, Chance& chance, const Plenty& plenty) {
-  land.towns = {{u"", {0, 0}, 1500 * plenty.townRadius, 84000, false}, {u"", {97000, -14500}, 1300 * plenty.townRadius, 61000, true}};
+  land.towns = {{u"", {0, 0}, 1500 * plenty.townRadius, 84000, false},
+                {u"", {97000, -14500}, 1300 * plenty.townRadius, 61000, true}};
   for (const Vec p : kCapitalsNeighbours) land.towns.push_back({u"", p, 0, 0, false});
   const int count = static_cast<int>(70 * plenty.towns);
   while (static_cast<int>(land.towns.size()) < count) {
@@ -221,19 +237,51 @@ void BuildRoads(Landscape& land, Chance& chance) {
 
 // --- What the capital has of its own
 
-constexpr Vec kMotorway[] = {{2500, 17500},    {4300, 14500},   {3900, 9000},    {3300, 3500},    {3350, 300},
-                             {3700, -2600},    {7400, -5200},   {17500, -8600},  {31000, -12500}, {46000, -9000},
-                             {64000, -12500},  {80000, -9800},  {96000, -11500}, {112000, -17000}, {131000, -16000}};
+constexpr Vec kMotorway[] = {{12000, 14500},  {7500, 12200},  {4200, 8000},   {3300, 3500},    {3350, 300},
+                             {3700, -2600},   {7400, -5200},  {17500, -8600}, {31000, -12500}, {46000, -9000},
+                             {64000, -12500}, {80000, -9800}, {92000, -9000}};
+
+// It begins and ends at trunk roads.
+void BuildMotorway(Landscape& land) {
+  Line through(std::begin(kMotorway), std::end(kMotorway));
+  for (Vec* const end : {&through.front(), &through.back()}) {
+    Vec nearest = {1e9, 1e9};
+    for (const DrawnLine& line : land.lines) {
+      if (line.kind != LineKind::kTrunkRoad) continue;
+      for (const Vec p : line.points) {
+        if (Distance(p, *end) < Distance(nearest, *end)) nearest = p;
+      }
+    }
+    *end = nearest;
+  }
+  land.lines.push_back({LineKind::kMotorway, kMotorwayRoute, Smooth(through, 40)});
+}
+
 constexpr Vec kRailway[] = {{97000, -15800}, {82000, -17000}, {60000, -14000}, {36000, -16000}, {21000, -10500},
                             {14000, -4700},  {9000, -3600},   {5000, -2300},   {2700, -1500},   {1500, -1180},
                             {200, -1120},    {-900, -1240},   {-1700, -1000},  {-2350, -560}};
 constexpr Vec kFerry[] = {{-2250, 620}, {-3000, 800}, {-4300, 1500}, {-5700, 2100}, {-6200, 2500}, {-6900, 2850}};
-constexpr Vec kNorthernCoastRoad[] = {{0, 0}, {-800, 260}, {-1500, 440}, {-2250, 620}, {-2420, 1500}, {-2300, 3300}, {-1900, 5200}, {-400, 6900}, {1500, 8200}};
-constexpr Vec kSouthernCoastRoad[] = {{0, 0}, {-420, -520}, {-1200, -950}, {-2050, -1150}, {-1900, -2200}, {-900, -3500}, {200, -5300}, {1700, -7600}, {5200, -7400}};
-constexpr Vec kRiverIsle[] = {{1010, -590}, {1150, -650}, {1350, -690}, {1540, -670}, {1690, -610}, {1560, -585}, {1370, -590}, {1190, -560}};
-constexpr Vec kBridges[][2] = {{{-850, -330}, {-860, -590}}, {{60, -320}, {80, -640}}, {{1250, -420}, {1300, -860}}};
+constexpr Vec kNorthernCoastRoad[] = {{0, 0},        {-800, 260},   {-1500, 440}, {-2250, 620}, {-2420, 1500},
+                                      {-2300, 3300}, {-1900, 5200}, {-400, 6900}, {1500, 8200}};
+constexpr Vec kSouthernCoastRoad[] = {{0, 0},        {-420, -520}, {-1200, -950}, {-2050, -1150}, {-1900, -2200},
+                                      {-900, -3500}, {200, -5300}, {1700, -7600}, {5200, -7400}};
+constexpr Vec kRiverIsle[] = {{1010, -590}, {1150, -650}, {1350, -690}, {1540, -670},
+                              {1690, -610}, {1560, -585}, {1370, -590}, {1190, -560}};
+constexpr Vec kBridges[][2] = {{{-850, -330}, {-860, -590}}, {{60, -320}, {80, -640}}};
 
-constexpr Landmark kLandmarks[] = {{"STATIO", {200, -1090}}, {"HARBOR", {-2230, 560}}, {"CASTLE", {-7000, 3050}},
+constexpr Vec kMole[] = {{-2600, 1160}, {-2800, 1150}, {-2950, 1080}, {-3010, 970}, {-3020, 850}};
+constexpr double kPiers[] = {730, 840, 950, 1050};  // each at this height
+
+void BuildHarbour(Landscape& land) {
+  const Line mole = Smooth(kMole, 30);
+  Line outline = Beside(mole, 8);
+  const Line other = Beside(mole, -8);
+  outline.insert(outline.end(), other.rbegin(), other.rend());
+  land.piers.push_back(std::move(outline));
+  for (const double y : kPiers) land.piers.push_back(OutlineOf({{-2760 - y / 20, y - 13}, {-2600, y + 13}}));
+}
+
+constexpr Landmark kLandmarks[] = {{"STATIO", {200, -1090}},  {"HARBOR", {-2230, 560}}, {"CASTLE", {-7000, 3050}},
                                    {"VIEWPT", {-6650, 2500}}, {"CAMPNG", {8600, 3350}}, {"VIEWPT", {9900, 1750}},
                                    {"MUSEUM", {1350, -640}},  {"AIRPRT", {5600, -1300}}};
 
@@ -242,7 +290,8 @@ void BuildRingRoad(Landscape& land) {
   Line ring;
   for (int i = 0; i < 12; ++i) {
     const double angle = i * kPi / 6;
-    ring.push_back(capital.centre + Vec{std::cos(angle), std::sin(angle)} * (capital.radius * (0.92 + 0.1 * Waves(6, i))));
+    ring.push_back(capital.centre +
+                   Vec{std::cos(angle), std::sin(angle)} * (capital.radius * (0.92 + 0.1 * Waves(6, i))));
   }
   land.ringRoad = SmoothRing(ring, 25);
   Line closed = land.ringRoad;
@@ -274,21 +323,12 @@ Landscape MakeLandscape(const Plenty& plenty) {
   land.farLands = {{u"Mala Nera", MakeBlob(80, {-190000, 120000}, 26000, 1.6, 0.5)},
                    {u"Тихий остров", MakeBlob(81, {330000, -190000}, 45000, 1.4, 2.2)},
                    {u"Galebov greben", MakeBlob(82, {120000, 260000}, 18000, 2.1, 0.1)}};
-  land.waters = {{u"Lirnsko jezero", {9300, 2450}}, {u"Zaljev galebova", {-5200, -2600}}, {u"Dugo jezero", {121000, 2700}}};
-  for (int i = 0; i < 170; ++i) {
-    const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
-    const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
-    const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
-    if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
-    const double longer = chance.Between(1, 2.2), slant = chance.Between(0, kPi);
-    const auto number = static_cast<uint32_t>(land.woods.size());
-    Wood wood = {WoodName(land.IsCyrillic(p), number), MakeBlob(chance.Next(), p, radius, longer, slant), {}};
-    wood.box = BoxOf(wood.outline);
-    land.woods.push_back(std::move(wood));
-  }
+  land.waters = {
+      {u"Lirnsko jezero", {9300, 2450}}, {u"Zaljev galebova", {-5200, -2600}}, {u"Dugo jezero", {121000, 2700}}};
+  GrowWoods(land, chance);
   SettleTowns(land, chance, plenty);
   BuildRoads(land, chance);
-  land.lines.push_back({LineKind::kMotorway, kMotorwayRoute, Smooth(kMotorway, 40)});
+  BuildMotorway(land);
   land.lines.push_back({LineKind::kRailway, 0, Smooth(kRailway, 40)});
   land.lines.push_back({LineKind::kFerry, 0, Smooth(kFerry, 40)});
   land.lines.push_back({LineKind::kMainRoad, 2, Smooth(kNorthernCoastRoad, 40)});
@@ -297,6 +337,7 @@ Landscape MakeLandscape(const Plenty& plenty) {
   land.landmarks.assign(std::begin(kLandmarks), std::end(kLandmarks));
   BuildRingRoad(land);
   BuildEmbankments(land);
+  BuildHarbour(land);
   return land;
 }
 
@@ -318,7 +359,8 @@ bool Landscape::IsWater(Vec p) const {
 bool Landscape::IsCyrillic(Vec p) { return p.y + 3500 * Waves(7, p.x / 20000) < -3000; }
 
 bool Landscape::IsWood(Vec p) const {
-  return std::ranges::any_of(woods, [&](const Wood& wood) { return wood.box.Contains(p) && IsInside(wood.outline, p); });
+  return std::ranges::any_of(woods,
+                             [&](const Wood& wood) { return wood.box.Contains(p) && IsInside(wood.outline, p); });
 }
 
 }  // namespace demo

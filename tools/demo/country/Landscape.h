@@ -1,5 +1,5 @@
 // The country as one sees it from afar: an island with its rivers, woods, towns, and the great roads between them. What
-// lies close up, streets and houses, is made from it one region at a time (Region.h).
+// lies close up, streets and houses, is made from it one region at a time (Country.h).
 //
 // The capital stands at the origin, on the western coast, where the river reaches the sea.
 #pragma once
@@ -52,16 +52,17 @@ struct FarLand {
 };
 
 struct Landscape {
-  Line coast;               // counter-clockwise, as all outlines
-  std::vector<Line> isles;  // in the sea and in rivers
+  Line coast;                     // counter-clockwise, as all outlines
+  std::vector<Line> isles;        // in the sea and in rivers
+  std::vector<Line> piers;
   std::vector<FarLand> farLands;  // beyond the horizon
   std::vector<River> rivers;
   std::vector<WaterName> waters;  // lakes and bays
-  std::vector<Wood> woods;  // also where sea or towns have taken their ground
+  std::vector<Wood> woods;        // also where sea or towns have taken their ground
   std::vector<Landmark> landmarks;
-  std::vector<Town> towns;         // the greatest first, so the capital
-  std::vector<DrawnLine> lines;    // great roads, the middle of the motorway, the railway
-  Line ringRoad;                   // around the capital; lines has it, too
+  std::vector<Town> towns;       // the greatest first, so the capital
+  std::vector<DrawnLine> lines;  // great roads, the middle of the motorway, the railway
+  Line ringRoad;                 // around the capital; lines has it, too
 
   bool IsLand(Vec p) const;
   bool IsWater(Vec p) const;  // fresh
@@ -71,9 +72,9 @@ struct Landscape {
 
 // How much there is of everything; 1 is the usual.
 struct Plenty {
-  double towns = 1;       // how many
+  double towns = 1;  // how many
   double townRadius = 1;
-  double villages = 1;    // on the same land
+  double villages = 1;  // on the same land
   double countryRoads = 1;
 };
 Landscape MakeLandscape(const Plenty& plenty);

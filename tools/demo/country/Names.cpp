@@ -12,56 +12,77 @@ namespace {
 using Words = std::span<const char16_t* const>;
 
 constexpr const char16_t* kTowns[] = {
-    u"Kamengrad",     u"Lipovac",      u"Staribrod",  u"Jablanovo", u"Vinograd",   u"Bijela Luka", u"Orahovo",   u"Crnopolje",
-    u"Višnjevac",     u"Zelenjak",    u"Novi Most",  u"Vrbovac",   u"Kruškovo",   u"Jezerane",    u"Brestovo",  u"Donja Lipa",
-    u"Žitnjak",       u"Ribarić",      u"Borovo Selo", u"Šumarice", u"Kestenovac", u"Solinac",     u"Mlinište",  u"Trešnjevo",
-    u"Gornja Lipa",   u"Dubravice",    u"Pčelarica",  u"Hrastovac", u"Maslinik",   u"Topolje",     u"Čempresi",  u"Vodenica",
-    u"Javorje",       u"Smrekovo",     u"Ružičnjak",  u"Svetionik", u"Medvjeđak",  u"Klisura",     u"Sunčani Dol", u"Školjić"};
+    u"Kamengrad", u"Lipovac",    u"Staribrod", u"Jablanovo",   u"Vinograd",    u"Bijela Luka", u"Orahovo",
+    u"Crnopolje", u"Višnjevac",  u"Zelenjak",  u"Novi Most",   u"Vrbovac",     u"Kruškovo",    u"Jezerane",
+    u"Brestovo",  u"Donja Lipa", u"Žitnjak",   u"Ribarić",     u"Borovo Selo", u"Šumarice",    u"Kestenovac",
+    u"Solinac",   u"Mlinište",   u"Trešnjevo", u"Gornja Lipa", u"Dubravice",   u"Pčelarica",   u"Hrastovac",
+    u"Maslinik",  u"Topolje",    u"Čempresi",  u"Vodenica",    u"Javorje",     u"Smrekovo",    u"Ružičnjak",
+    u"Svetionik", u"Medvjeđak",  u"Klisura",   u"Sunčani Dol", u"Školjić"};
 constexpr const char16_t* kCyrillicTowns[] = {
-    u"Заречное",  u"Белогорье",  u"Ольховка",    u"Сосновый Мыс", u"Каменка",     u"Липки",       u"Озёрное",   u"Новый Мост",
-    u"Берёзовка", u"Старая Гавань", u"Вишнёвое", u"Ключи",        u"Рябиновка",   u"Светлое",     u"Подгорье",  u"Мельники",
-    u"Ясенево",   u"Чайкино",    u"Медвежье",    u"Кленовая Роща", u"Красный Яр", u"Журавли",     u"Тополёк",   u"Песчаное",
-    u"Ветряки",   u"Дубрава",    u"Еловое",      u"Большие Луга", u"Малые Луга",  u"Родники",     u"Утёс",      u"Маячное"};
+    u"Заречное",   u"Белогорье", u"Ольховка",      u"Сосновый Мыс", u"Каменка",  u"Липки",         u"Озёрное",
+    u"Новый Мост", u"Берёзовка", u"Старая Гавань", u"Вишнёвое",     u"Ключи",    u"Рябиновка",     u"Светлое",
+    u"Подгорье",   u"Мельники",  u"Ясенево",       u"Чайкино",      u"Медвежье", u"Кленовая Роща", u"Красный Яр",
+    u"Журавли",    u"Тополёк",   u"Песчаное",      u"Ветряки",      u"Дубрава",  u"Еловое",        u"Большие Луга",
+    u"Малые Луга", u"Родники",   u"Утёс",          u"Маячное"};
 constexpr const char16_t* kStreets[] = {
-    u"Lipova ulica",      u"Ribarska ulica",   u"Vrtna ulica",      u"Školska ulica",   u"Pekarska ulica",   u"Mlinska ulica",
-    u"Jabukova ulica",    u"Zvonarska ulica",  u"Kovačka ulica",    u"Sunčana ulica",   u"Kestenova ulica",  u"Bačvarska ulica",
-    u"Ulica tri zvijezde", u"Lončarska ulica", u"Vinogradska ulica", u"Staklarska ulica", u"Ružina ulica",    u"Knjižarska ulica",
-    u"Tkalačka ulica",    u"Javorova ulica",   u"Ulica 1. maja",    u"Zidarska ulica",  u"Lavandin put",     u"Brijestova ulica",
-    u"Medarska ulica",    u"Ulica starih jarbola", u"Slastičarska ulica", u"Orahova ulica", u"Češljarska ulica", u"Solarska ulica",
-    u"Stube svjetionika", u"Maslinova ulica",  u"Užarska ulica",    u"Trešnjin put",    u"Urarska ulica",    u"Brezova ulica",
-    u"Šetalište galebova", u"Ulica kamenorezaca", u"Hrastova ulica", u"Galebov prolaz", u"Lađarska ulica",   u"Poljska ulica",
-    u"Bukova ulica",      u"Ulica sjevernog vjetra", u"Krojačka ulica", u"Jelova ulica", u"Jezerska ulica",  u"Ulica četiri bunara",
-    u"Drvarska ulica",    u"Kapetanska ulica", u"Smokvina ulica",   u"Ulica duge",      u"Đurđicina ulica",  u"Vrbova ulica",
-    u"Livadska ulica",    u"Izvorska ulica",   u"Ulica malog vrta", u"Svilarska ulica", u"Jasenova ulica",   u"Borova ulica"};
+    u"Lipova ulica",       u"Ribarska ulica",       u"Vrtna ulica",        u"Školska ulica",
+    u"Pekarska ulica",     u"Mlinska ulica",        u"Jabukova ulica",     u"Zvonarska ulica",
+    u"Kovačka ulica",      u"Sunčana ulica",        u"Kestenova ulica",    u"Bačvarska ulica",
+    u"Ulica tri zvijezde", u"Lončarska ulica",      u"Vinogradska ulica",  u"Staklarska ulica",
+    u"Ružina ulica",       u"Knjižarska ulica",     u"Tkalačka ulica",     u"Javorova ulica",
+    u"Ulica 1. maja",      u"Zidarska ulica",       u"Lavandin put",       u"Brijestova ulica",
+    u"Medarska ulica",     u"Ulica starih jarbola", u"Slastičarska ulica", u"Orahova ulica",
+    u"Češljarska ulica",   u"Solarska ulica",       u"Stube svjetionika",  u"Maslinova ulica",
+    u"Užarska ulica",      u"Trešnjin put",         u"Urarska ulica",      u"Brezova ulica",
+    u"Šetalište galebova", u"Ulica kamenorezaca",   u"Hrastova ulica",     u"Galebov prolaz",
+    u"Lađarska ulica",     u"Poljska ulica",        u"Bukova ulica",       u"Ulica sjevernog vjetra",
+    u"Krojačka ulica",     u"Jelova ulica",         u"Jezerska ulica",     u"Ulica četiri bunara",
+    u"Drvarska ulica",     u"Kapetanska ulica",     u"Smokvina ulica",     u"Ulica duge",
+    u"Đurđicina ulica",    u"Vrbova ulica",         u"Livadska ulica",     u"Izvorska ulica",
+    u"Ulica malog vrta",   u"Svilarska ulica",      u"Cerova ulica",       u"Borova ulica"};
 constexpr const char16_t* kCyrillicStreets[] = {
-    u"Садовая улица",    u"Школьная улица",  u"Озёрная улица",     u"улица Кузнецов",   u"Липовая аллея",     u"Мельничная улица",
-    u"Вишнёвая улица",   u"Рыбацкая улица",  u"улица Пекарей",     u"Солнечная улица",  u"Берёзовая улица",   u"Полевая улица",
-    u"улица 1 Мая",      u"Гончарная улица", u"Ключевая улица",    u"Кленовая улица",   u"улица Звездочётов", u"Яблоневая улица",
-    u"Каретный переулок", u"Луговая улица",  u"Сиреневая улица",   u"Лодочная улица",   u"улица Ткачей",      u"Сосновая улица",
-    u"Тихий переулок",   u"Парковая улица",  u"улица Семи Ветров", u"Ореховая улица",   u"Часовой переулок",  u"Речная улица",
-    u"Колокольная улица", u"Зелёная улица",  u"Медовая улица",     u"улица Старых Мачт", u"Заводская улица",  u"Рябиновая улица",
-    u"Каштановая улица", u"Ясная улица",     u"улица Стекольщиков", u"Пионовая улица",  u"Дубовая улица",     u"Подгорная улица"};
+    u"Садовая улица",     u"Школьная улица",    u"Озёрная улица",   u"улица Кузнецов",     u"Липовая аллея",
+    u"Мельничная улица",  u"Вишнёвая улица",    u"Рыбацкая улица",  u"улица Пекарей",      u"Солнечная улица",
+    u"Берёзовая улица",   u"Полевая улица",     u"улица 1 Мая",     u"Гончарная улица",    u"Ключевая улица",
+    u"Кленовая улица",    u"улица Звездочётов", u"Яблоневая улица", u"Каретный переулок",  u"Луговая улица",
+    u"Сиреневая улица",   u"Лодочная улица",    u"улица Ткачей",    u"Сосновая улица",     u"Тихий переулок",
+    u"Парковая улица",    u"улица Семи Ветров", u"Ореховая улица",  u"Часовой переулок",   u"Речная улица",
+    u"Колокольная улица", u"Зелёная улица",     u"Медовая улица",   u"улица Старых Мачт",  u"Заводская улица",
+    u"Рябиновая улица",   u"Каштановая улица",  u"Ясная улица",     u"улица Стекольщиков", u"Пионовая улица",
+    u"Дубовая улица",     u"Подгорная улица"};
 constexpr const char16_t* kMainStreets[] = {
-    u"Glavna ulica",     u"Lučka avenija", u"Avenija slobode", u"Kolodvorska avenija", u"Zapadna avenija", u"Jezerska cesta",
-    u"Sveučilišna avenija", u"Istočna avenija", u"Cesta svjetionika", u"Južna avenija",    u"Brodska cesta",   u"Kamena cesta"};
+    u"Glavna ulica",       u"Lučka avenija",       u"Avenija slobode",    u"Kolodvorska avenija", u"Zapadna avenija",
+    u"Jezerska cesta",     u"Sveučilišna avenija", u"Istočna avenija",    u"Cesta svjetionika",   u"Južna avenija",
+    u"Brodska cesta",      u"Kamena cesta",        u"Avenija lipa",       u"Cesta triju mostova", u"Sjeverna avenija",
+    u"Morska avenija",     u"Vinogradska cesta",   u"Avenija kartografa", u"Ribarska cesta",      u"Avenija mira",
+    u"Stara carska cesta", u"Zvjezdana avenija",   u"Cesta prema moru",   u"Avenija vjetra"};
 constexpr const char16_t* kCyrillicMainStreets[] = {
-    u"Главная улица",   u"проспект Мира",      u"Портовый проспект", u"Вокзальная улица", u"Северный проспект",
-    u"Озёрное шоссе",   u"Университетский проспект", u"Южное шоссе", u"Каменная дорога",  u"Восточный проспект"};
-constexpr const char16_t* kWoods[] = {u"Velika šuma", u"Medvjeđa šuma", u"Tiha šuma",   u"Crni vrh", u"Vilina šuma", u"Jelenji gaj",
-                                      u"Sovin gaj",   u"Vučji lug",     u"Kraljev lug", u"Borik",     u"Divlji lug",  u"Lisičja šuma"};
-constexpr const char16_t* kCyrillicWoods[] = {u"Тёмный лес",  u"Журавлиный бор", u"Старый бор",  u"Лисий лес", u"Берёзовая роща",
-                                              u"Волчий лог",  u"Дальний лес",    u"Совиная роща", u"Ельник",   u"Царский лес"};
+    u"Главная улица",        u"проспект Мира",      u"Портовый проспект",        u"Вокзальная улица",
+    u"Северный проспект",    u"Озёрное шоссе",      u"Университетский проспект", u"Южное шоссе",
+    u"Каменная дорога",      u"Восточный проспект", u"Морской проспект",         u"Садовый проспект",
+    u"проспект Картографов", u"Старая дорога",      u"Звёздный проспект"};
+constexpr const char16_t* kWoods[] = {u"Velika šuma", u"Medvjeđa šuma", u"Tiha šuma",  u"Crni vrh",
+                                      u"Vilina šuma", u"Jelenji gaj",   u"Sovin gaj",  u"Vučji lug",
+                                      u"Kraljev lug", u"Borik",         u"Divlji lug", u"Lisičja šuma"};
+constexpr const char16_t* kCyrillicWoods[] = {u"Тёмный лес",     u"Журавлиный бор", u"Старый бор",  u"Лисий лес",
+                                              u"Берёзовая роща", u"Волчий лог",     u"Дальний лес", u"Совиная роща",
+                                              u"Ельник",         u"Царский лес"};
 
 // Large countries need more names than the lists have: their towns are called after trees, their streets after others.
-constexpr const char16_t* kTrees[] = {u"Hrast", u"Javor", u"Brest", u"Buk",  u"Lip",   u"Vrb",   u"Orah", u"Kesten", u"Jablan", u"Smrek",
-                                      u"Bor",   u"Topol", u"Jasik", u"Drijen", u"Grab", u"Šipk", u"Lijesk", u"Malin", u"Kupin"};
-constexpr const char16_t* kTreeEndings[] = {u"ovac", u"ovo", u"ik", u"ovica", u"ovci", u"ovo Selo", u"ov Dol", u"ova Gora", u"ov Brod", u"ova Luka"};
-constexpr const char16_t* kCyrillicTrees[] = {u"Ольх", u"Сосн", u"Берёз", u"Дуб",   u"Лип",  u"Клен", u"Рябин", u"Терн", u"Вяз",
-                                              u"Ел",   u"Бук",  u"Граб",  u"Верб",  u"Калин", u"Малин", u"Пихт", u"Кедр"};
-constexpr const char16_t* kCyrillicTreeEndings[] = {u"овка",     u"ово",      u"овец",      u"овый Яр",  u"овая Роща",
-                                                    u"овый Мыс", u"овая Горка", u"овые Луга", u"овый Ключ", u"овичи"};
+constexpr const char16_t* kTrees[] = {u"Hrast",  u"Javor",  u"Brest",  u"Buk",   u"Lip",   u"Vrb", u"Orah",
+                                      u"Kesten", u"Jablan", u"Smrek",  u"Bor",   u"Topol", u"Cer", u"Drijen",
+                                      u"Grab",   u"Šipk",   u"Lijesk", u"Malin", u"Kupin"};
+constexpr const char16_t* kTreeEndings[] = {u"ovac",     u"ovo",    u"ik",       u"ovica",   u"ovci",
+                                            u"ovo Selo", u"ov Dol", u"ova Gora", u"ov Brod", u"ova Luka"};
+constexpr const char16_t* kCyrillicTrees[] = {u"Ольх",  u"Сосн",  u"Берёз", u"Дуб",  u"Лип", u"Клен",
+                                              u"Рябин", u"Терн",  u"Вяз",   u"Ел",   u"Бук", u"Граб",
+                                              u"Верб",  u"Калин", u"Малин", u"Пихт", u"Кедр"};
+constexpr const char16_t* kCyrillicTreeEndings[] = {u"овка",      u"ово",      u"овец",       u"овый Яр",
+                                                    u"овая Роща", u"овый Мыс", u"овая Горка", u"овые Луга",
+                                                    u"овый Ключ", u"овичи"};
 constexpr const char16_t* kWhich[] = {u"Gornja ", u"Donja ", u"Nova ", u"Mala ", u"Stara ", u"Duga ", u"Kriva "};
-constexpr const char16_t* kCyrillicWhich[] = {u"Верхняя ", u"Нижняя ", u"Новая ", u"Малая ", u"Старая ", u"Большая ", u"Дальняя "};
+constexpr const char16_t* kCyrillicWhich[] = {u"Верхняя ", u"Нижняя ",  u"Новая ",  u"Малая ",
+                                              u"Старая ",  u"Большая ", u"Дальняя "};
 
 std::u16string Numbered(std::u16string name, size_t number) {
   name += u' ';
@@ -109,24 +130,32 @@ constexpr PlaceWords kPlaces[] = {
     {"BAKERY",
      {u"Pekara Klas", u"Topli kruh", u"Pekara Žito", u"Zlatna korica", u"Pekara Čvorak", u"Mlin i peć"},
      {u"Колос", u"Тёплый хлеб", u"Булочная № 1", u"Золотая корка", u"Сдоба", u"Мельница"}},
-    {"FUEL__", {u"Lirna gorivo", u"Otok Petrol", u"Kap", u"Lirna gorivo", u"Kap", u"Otok Petrol"},
+    {"FUEL__",
+     {u"Lirna gorivo", u"Otok Petrol", u"Kap", u"Lirna gorivo", u"Kap", u"Otok Petrol"},
      {u"Капля", u"Остров Ойл", u"Капля", u"Остров Ойл", u"Капля", u"Остров Ойл"}},
     {"HOTEL_",
      {u"Hotel Luka", u"Grand hotel Lirna", u"Hotel Vidikovac", u"Pansion Ruža", u"Hotel Svjetionik", u"Stari grad"},
      {u"Гостиница «Гавань»", u"Гранд-отель", u"Маяк", u"Пансион «Роза»", u"Старый город", u"Панорама"}},
-    {"MARKET", {u"Košarica", u"Tržnica 24", u"Otočni market", u"Košarica", u"Dućan kod Ane", u"Otočni market"},
+    {"MARKET",
+     {u"Košarica", u"Tržnica 24", u"Otočni market", u"Košarica", u"Dućan kod Ane", u"Otočni market"},
      {u"Корзинка", u"Рынок 24", u"Островок", u"Корзинка", u"Лавка у Анны", u"Островок"}},
-    {"SHOP__", {u"Knjižara Slovo", u"Cvjećara Lila", u"Alat i boje", u"Cipelar", u"Kod urara", u"(Stara) Staklarna"},
+    {"SHOP__",
+     {u"Knjižara Slovo", u"Cvjećara Lila", u"Alat i boje", u"Cipelar", u"Kod urara", u"(Stara) Staklarna"},
      {u"Книги", u"Цветы", u"Инструменты", u"Обувь", u"Часовщик", u"(Старый) Стекольщик"}},
-    {"BANK__", {u"Otočna banka", u"Štedionica Lirna", u"Otočna banka", u"Banka Sidro", u"Štedionica Lirna", u"Banka Sidro"},
+    {"BANK__",
+     {u"Otočna banka", u"Štedionica Lirna", u"Otočna banka", u"Banka Sidro", u"Štedionica Lirna", u"Banka Sidro"},
      {u"Островной банк", u"Сберкасса", u"Островной банк", u"Банк «Якорь»", u"Сберкасса", u"Банк «Якорь»"}},
-    {"PHARMA", {u"Ljekarna Melem", u"Ljekarna Kadulja", u"Ljekarna Lipa", u"Stara ljekarna", u"Ljekarna Ruža", u"Ljekarna Ćuk"},
+    {"PHARMA",
+     {u"Ljekarna Melem", u"Ljekarna Kadulja", u"Ljekarna Lipa", u"Stara ljekarna", u"Ljekarna Ruža", u"Ljekarna Ćuk"},
      {u"Аптека «Липа»", u"Шалфей", u"Старая аптека", u"Аптека № 7", u"Роза", u"Здравие"}},
-    {"MUSEUM", {u"Muzej pomorstva", u"Gradski muzej", u"Muzej stakla", u"Kuća satova", u"Muzej vjetra", u"Galerija Luka"},
+    {"MUSEUM",
+     {u"Muzej pomorstva", u"Gradski muzej", u"Muzej stakla", u"Kuća satova", u"Muzej vjetra", u"Galerija Luka"},
      {u"Музей моря", u"Городской музей", u"Музей стекла", u"Дом часов", u"Музей ветра", u"Галерея"}},
-    {"CHURCH", {u"Sveti Nikola", u"Crkva na brijegu", u"Gospa od mora", u"Stara kapela", u"Sveti Luka", u"Sveta Ana"},
+    {"CHURCH",
+     {u"Sveti Nikola", u"Crkva na brijegu", u"Gospa od mora", u"Stara kapela", u"Sveti Luka", u"Sveta Ana"},
      {u"Никольский храм", u"Храм на горе", u"Морская часовня", u"Старая часовня", u"Храм Луки", u"Аннинский храм"}},
-    {"THEATR", {u"Gradsko kazalište", u"Malo kazalište", u"Kino Otok", u"Opera", u"Kazalište lutaka", u"Ljetna pozornica"},
+    {"THEATR",
+     {u"Gradsko kazalište", u"Malo kazalište", u"Kino Otok", u"Opera", u"Kazalište lutaka", u"Ljetna pozornica"},
      {u"Городской театр", u"Малый театр", u"Кино «Остров»", u"Опера", u"Театр кукол", u"Летняя сцена"}},
 };
 struct KindWords {
@@ -135,13 +164,20 @@ struct KindWords {
   const char16_t* cyrillic;
 };
 // These are called after their street.
-constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},       {"SCHOOL", u"Škola", u"Школа"},
-                                {"POST__", u"Pošta", u"Почта"},           {"POLICE", u"Policija", u"Полиция"},
-                                {"HOSPIT", u"Bolnica", u"Больница"},      {"GARAGE", u"Autoservis", u"Автосервис"},
-                                {"CHARGE", u"Punionica", u"Зарядка"},     {"BUSSTN", u"Autobusni kolodvor", u"Автовокзал"},
-                                {"STATIO", u"Kolodvor", u"Вокзал"},       {"HARBOR", u"Luka", u"Гавань"},
-                                {"HOSTEL", u"Hostel", u"Хостел"},         {"SPORTS", u"Igralište", u"Стадион"},
-                                {"CAMPNG", u"Kamp", u"Кемпинг"},          {"VIEWPT", u"Vidikovac", u"Смотровая площадка"},
+constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},
+                                {"SCHOOL", u"Škola", u"Школа"},
+                                {"POST__", u"Pošta", u"Почта"},
+                                {"POLICE", u"Policija", u"Полиция"},
+                                {"HOSPIT", u"Bolnica", u"Больница"},
+                                {"GARAGE", u"Autoservis", u"Автосервис"},
+                                {"CHARGE", u"Punionica", u"Зарядка"},
+                                {"BUSSTN", u"Autobusni kolodvor", u"Автовокзал"},
+                                {"STATIO", u"Kolodvor", u"Вокзал"},
+                                {"HARBOR", u"Luka", u"Гавань"},
+                                {"HOSTEL", u"Hostel", u"Хостел"},
+                                {"SPORTS", u"Igralište", u"Стадион"},
+                                {"CAMPNG", u"Kamp", u"Кемпинг"},
+                                {"VIEWPT", u"Vidikovac", u"Смотровая площадка"},
                                 {"AIRPRT", u"Zračna luka Lirna", u"Аэропорт"},
                                 {"CASTLE", u"Stara utvrda", u"Старая крепость"}};
 
@@ -164,6 +200,8 @@ std::u16string WoodName(bool isCyrillic, uint32_t number) {
   return Pick(isCyrillic ? Words(kCyrillicWoods) : Words(kWoods), number);
 }
 std::u16string ParkName(bool isCyrillic) { return isCyrillic ? u"Городской сад" : u"Gradski vrt"; }
+
+std::u16string SquareName(bool isCyrillic) { return isCyrillic ? u"Рыночная площадь" : u"Trg stare tržnice"; }
 
 std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street) {
   for (const PlaceWords& words : kPlaces) {

@@ -13,6 +13,7 @@ std::u16string StreetName(bool isCyrillic, uint32_t number);
 std::u16string MainStreetName(bool isCyrillic, uint32_t number);
 std::u16string WoodName(bool isCyrillic, uint32_t number);
 std::u16string ParkName(bool isCyrillic);
+std::u16string SquareName(bool isCyrillic);
 
 // Of a place of this class, which lies in a street. Empty when it goes without.
 std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street);

@@ -99,7 +99,8 @@ std::vector<Link> Arrange(std::span<const Piece> pieces, std::vector<Vec>& point
   }
   // Where lines run together the greater road stays.
   std::ranges::sort(links, {}, [](const Link& link) { return std::tuple(link.from, link.to, link.border.kind); });
-  const auto same = std::ranges::unique(links, [](const Link& a, const Link& b) { return a.from == b.from && a.to == b.to; });
+  const auto same =
+      std::ranges::unique(links, [](const Link& a, const Link& b) { return a.from == b.from && a.to == b.to; });
   links.erase(same.begin(), same.end());
   return links;
 }

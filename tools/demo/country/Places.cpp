@@ -89,10 +89,12 @@ void BuildSigns(Region& region) {
     for (const uint32_t end : meeting) {
       const Road& road = region.roads[end / 2];
       const bool isGreat = road.grade <= LineKind::kSecondaryRoad && road.kind != Road::kRoundabout;
-      if (!isGreat || road.speedKmh == fastest || (road.isOneWay && end % 2) || Length(road.points) < 3 * kBehindJunction) {
+      if (!isGreat || road.speedKmh == fastest || (road.isOneWay && end % 2) ||
+          Length(road.points) < 3 * kBehindJunction) {
         continue;
       }
-      const uint16_t limit = CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
+      const uint16_t limit =
+          CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
       region.signs.push_back(SignAt(road, end % 2, kBehindJunction, limit));
     }
   }

@@ -8,6 +8,8 @@ Box BoxOf(std::span<const Vec> points) {
   return box;
 }
 
+Line OutlineOf(const Box& box) { return {box.low, {box.high.x, box.low.y}, box.high, {box.low.x, box.high.y}}; }
+
 double Length(std::span<const Vec> line) {
   double length = 0;
   for (size_t i = 1; i < line.size(); ++i) length += Distance(line[i - 1], line[i]);
@@ -86,7 +88,8 @@ Line Smooth(std::span<const Vec> through, double step) {
   Line out;
   for (size_t i = 0; i + 1 < through.size(); ++i) {
     const Vec b = through[i], c = through[i + 1];
-    AddCurve(out, i > 0 ? through[i - 1] : b - (c - b), b, c, i + 2 < through.size() ? through[i + 2] : c + (c - b), step);
+    AddCurve(out, i > 0 ? through[i - 1] : b - (c - b), b, c, i + 2 < through.size() ? through[i + 2] : c + (c - b),
+             step);
   }
   out.push_back(through.back());
   return out;

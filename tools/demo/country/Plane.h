@@ -43,6 +43,7 @@ struct Box {
   }
 };
 Box BoxOf(std::span<const Vec> points);
+Line OutlineOf(const Box& box);
 
 double Length(std::span<const Vec> line);
 // The point so far along the line, and the direction there.

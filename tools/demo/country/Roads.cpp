@@ -1,6 +1,8 @@
 #include "country/Roads.h"
 
 #include <algorithm>
+#include <iterator>
+#include <map>
 
 #include "country/Chance.h"
 
@@ -8,12 +10,12 @@ namespace demo {
 
 namespace {
 
-constexpr double kMotorwayHalf = 9;       // from its middle to that of a carriageway
-constexpr double kOverpass = 28;          // a bridge reaches so far to both sides
-constexpr double kRampStart = 290;        // where ramps leave the motorway, before and behind the road that crosses
-constexpr double kRampEnd = 78;           // and where they meet that road
+constexpr double kMotorwayHalf = 9;  // from its middle to that of a carriageway
+constexpr double kOverpass = 28;     // a bridge reaches so far to both sides
+constexpr double kRampStart = 290;   // where ramps leave the motorway, before and behind the road that crosses
+constexpr double kRampEnd = 78;      // and where they meet that road
 constexpr double kBetweenExits = 2600;
-constexpr double kStraight = 0.35;        // metres that a simplified line may be off
+constexpr double kStraight = 0.35;  // metres that a simplified line may be off
 
 bool IsDriven(LineKind kind) { return IsRoad(kind) || kind == LineKind::kFerry; }
 
@@ -32,8 +34,8 @@ public:
 
 private:
   struct Exit {
-    double at;                 // along the motorway
-    uint32_t left, right;      // points of the land where the ramps meet the crossing road, kNone for none
+    double at;             // along the motorway
+    uint32_t left, right;  // points of the land where the ramps meet the crossing road
   };
   struct Motorway {
     std::vector<uint32_t> sides;
@@ -53,10 +55,13 @@ private:
   void MarkRiverBridges() {
     for (uint32_t side = 0; side < land_.SideCount(); side += 2) {
       Partition::Border& border = land_.BorderOf(side);
-      const auto isWet = [&](uint32_t s) { return uses_[land_[s].face] == LandUse::kWater || uses_[land_[s].face] == LandUse::kSea; };
+      const auto isWet = [&](uint32_t s) {
+        return uses_[land_[s].face] == LandUse::kWater || uses_[land_[s].face] == LandUse::kSea;
+      };
       if (!IsRoad(border.kind) || !isWet(side) || !isWet(Partition::Twin(side))) continue;
       // The ring road dives under the harbour.
-      const bool isTunnel = border.kind == LineKind::kTrunkRoad && border.route == kRingRoute && land_.StartOf(side).x < 0;
+      const bool isTunnel =
+          border.kind == LineKind::kTrunkRoad && border.route == kRingRoute && land_.StartOf(side).x < 0;
       border.level = isTunnel ? -1 : 1;
     }
   }
@@ -115,9 +120,10 @@ private:
         if (!IsRoad(land_.BorderOf(other).kind)) return;
         crossing[Cross(way, land_.EndOf(other) - land_.StartOf(other)) > 0 ? 0 : 1] = other;
       });
-      if (crossing[0] != kNone && crossing[1] != kNone) {
-        const bool isExit = land_.BorderOf(crossing[0]).kind <= LineKind::kMainRoad && along - lastExit > kBetweenExits &&
-                            along > 2 * kRampStart && along < length - 2 * kRampStart;
+      if (along > 0 && crossing[0] != kNone && crossing[1] != kNone) {
+        const bool isExit = land_.BorderOf(crossing[0]).kind <= LineKind::kMainRoad &&
+                            along - lastExit > kBetweenExits && along > 2 * kRampStart &&
+                            along < length - 2 * kRampStart;
         const double reach = isExit ? kRampEnd : kOverpass;
         const uint32_t left = Raise(crossing[0], reach), right = Raise(crossing[1], reach);
         if (isExit) motorway.exits.push_back({lastExit = along, left, right});
@@ -174,49 +180,61 @@ private:
     }
   }
 
-  // Both carriageways, cut where ramps leave and join.
+  // One of the two, as those see it who drive there.
+  struct Carriageway {
+    const Motorway& motorway;
+    bool isBack;
+    double length = Length(motorway.middle);
+
+    // So far along, and to the right of the middle.
+    Vec Place(double at, double aside) const {
+      Vec way;
+      const Vec p = PointAt(motorway.middle, isBack ? length - at : at, &way);
+      return p + LeftOf(way) * (isBack ? aside : -aside);
+    }
+    double Along(const Exit& exit) const { return isBack ? length - exit.at : exit.at; }
+  };
+
   void BuildMotorway(const Motorway& motorway) {
-    const double length = Length(motorway.middle);
     for (const bool isBack : {false, true}) {
-      const auto place = [&](double at, double aside) {
-        Vec way;
-        const Vec p = PointAt(motorway.middle, isBack ? length - at : at, &way);
-        return p + LeftOf(way) * (isBack ? aside : -aside);
-      };
-      std::vector<double> cuts = {0};
+      const Carriageway way = {motorway, isBack};
+      std::map<double, uint32_t> junctions;
+      const auto addJunction = [&](double at) { junctions[at] = AddJunction(region_, way.Place(at, kMotorwayHalf)); };
       for (const Exit& exit : motorway.exits) {
-        const double at = isBack ? length - exit.at : exit.at;
-        cuts.push_back(at - kRampStart);
-        cuts.push_back(at + kRampStart);
+        addJunction(way.Along(exit) - kRampStart);
+        addJunction(way.Along(exit) + kRampStart);
       }
-      cuts.push_back(length);
-      std::ranges::sort(cuts);
-      std::vector<uint32_t> junctions;
-      for (const double cut : cuts) junctions.push_back(AddJunction(region_, place(cut, kMotorwayHalf)));
-      for (size_t i = 1; i < cuts.size(); ++i) {
-        Road road = {.grade = LineKind::kMotorway, .isOneWay = true, .lanes = 2, .speedKmh = 120, .route = kMotorwayRoute};
-        for (double at = cuts[i - 1]; at < cuts[i]; at += 40) road.points.push_back(place(at, kMotorwayHalf));
-        road.points.push_back(place(cuts[i], kMotorwayHalf));
+      addJunction(0);
+      addJunction(way.length);
+      // Where the motorway ends at another road both carriageways meet it.
+      const uint32_t first = motorway.sides.front(), last = Partition::Twin(motorway.sides.back());
+      if (land_.RoadsAt(first) > 0) junctions[isBack ? way.length : 0] = JunctionAt(land_[first].start);
+      if (land_.RoadsAt(last) > 0) junctions[isBack ? 0 : way.length] = JunctionAt(land_[last].start);
+
+      for (auto from = junctions.begin(), to = std::next(from); to != junctions.end(); from = to++) {
+        Road road = {.grade = LineKind::kMotorway, .isOneWay = true, .route = kMotorwayRoute};
+        for (double at = from->first; at < to->first; at += 40) road.points.push_back(way.Place(at, kMotorwayHalf));
+        road.points.push_back(way.Place(to->first, kMotorwayHalf));
         road.points = Simplified(road.points, kStraight);
-        AddRoad(region_, std::move(road), junctions[i - 1], junctions[i]);
+        AddRoad(region_, std::move(road), from->second, to->second);
       }
       for (const Exit& exit : motorway.exits) {
-        const double at = isBack ? length - exit.at : exit.at;
-        const uint32_t end = JunctionAt(isBack ? exit.left : exit.right);
-        const Vec endPoint = region_.junctions[end];
-        const auto joint = [&](double cut) { return junctions[std::ranges::lower_bound(cuts, cut - 0.01) - cuts.begin()]; };
-        for (const int sign : {-1, 1}) {  // off and on
-          Line line = {place(at + sign * kRampStart, kMotorwayHalf), place(at + sign * (kRampStart - 90), 15),
-                       place(at + sign * (kRampStart - 190), 34), endPoint};
-          line = Simplified(Smooth(line, 15), kStraight);
-          Road ramp = {.grade = LineKind::kSecondaryRoad, .kind = Road::kRamp, .isOneWay = true, .lanes = 1, .speedKmh = 50};
-          const uint32_t start = joint(at + sign * kRampStart);
-          if (sign > 0) std::ranges::reverse(line);
-          ramp.points = std::move(line);
-          AddRoad(region_, std::move(ramp), sign < 0 ? start : end, sign < 0 ? end : start);
-        }
+        const double at = way.Along(exit);
+        const uint32_t crossing = JunctionAt(isBack ? exit.left : exit.right);
+        AddRoad(region_, Ramp(way, at, -1, crossing), junctions[at - kRampStart], crossing);
+        AddRoad(region_, Ramp(way, at, 1, crossing), crossing, junctions[at + kRampStart]);
       }
     }
+  }
+
+  // Off the motorway before the exit (-1), or onto it behind (1).
+  Road Ramp(const Carriageway& way, double at, int side, uint32_t crossing) const {
+    const Line through = {way.Place(at + side * kRampStart, kMotorwayHalf), way.Place(at + side * (kRampStart - 90), 15),
+                          way.Place(at + side * (kRampStart - 190), 34), region_.junctions[crossing]};
+    Road ramp = {.grade = LineKind::kSecondaryRoad, .kind = Road::kRamp, .isOneWay = true, .lanes = 1};
+    ramp.points = Simplified(Smooth(through, 15), kStraight);
+    if (side > 0) std::ranges::reverse(ramp.points);
+    return ramp;
   }
 
   Region& region_;

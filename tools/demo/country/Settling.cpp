@@ -32,7 +32,8 @@ public:
   explicit Ground(const Box& region) : region_(region) {
     const Vec a = region.low, b = region.high;
     Line edge;
-    for (const auto& [from, to] : {std::pair(a, Vec{b.x, a.y}), {Vec{b.x, a.y}, b}, {b, Vec{a.x, b.y}}, {Vec{a.x, b.y}, a}}) {
+    for (const auto& [from, to] :
+         {std::pair(a, Vec{b.x, a.y}), {Vec{b.x, a.y}, b}, {b, Vec{a.x, b.y}}, {Vec{a.x, b.y}, a}}) {
       const int steps = std::max(1, static_cast<int>(Distance(from, to) / 400));
       for (int i = 0; i < steps; ++i) edge.push_back(Mix(from, to, static_cast<double>(i) / steps));
     }
@@ -90,7 +91,12 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
 class Settler {
 public:
   Settler(const Landscape& landscape, const Box& region, const Plenty& plenty, Settlement& settlement)
-      : landscape_(landscape), region_(region), plenty_(plenty), out_(settlement), chance_(2), divider_(settlement.land, chance_) {}
+      : landscape_(landscape),
+        region_(region),
+        plenty_(plenty),
+        out_(settlement),
+        chance_(2),
+        divider_(settlement.land, chance_) {}
 
   void Run() {
     PlaceTowns();
@@ -125,16 +131,18 @@ public:
         add(other);
       }
     }
+    DropUselessRoads();
     for (const uint32_t face : finished) Use(face);
-    for (uint32_t i = 0; i < finished.size(); ++i) {
-      const uint32_t face = finished[i];
-      const uint32_t other = DivideFields(face);
-      if (other == kNone) continue;
-      out_.uses.push_back(out_.uses[face]);
-      Use(face);
-      Use(other);
+    for (size_t i = 0; i < finished.size();) {
+      const uint32_t face = finished[i], other = DivideFields(face);
+      if (other == kNone) {
+        ++i;
+        continue;
+      }
+      out_.uses.push_back(LandUse::kField);
+      out_.uses[face] = OpenUse(face);
+      out_.uses[other] = OpenUse(other);
       finished.push_back(other);
-      --i;
     }
   }
 
@@ -236,6 +244,22 @@ private:
     return divider_.Divide(face, style);
   }
 
+  // Those that reached a motorway or a railway, but nobody has gone on with beyond it.
+  void DropUselessRoads() {
+    const auto isBarrier = [&](uint32_t side) {
+      const LineKind kind = out_.land.BorderOf(side).kind;
+      return kind == LineKind::kMotorway || kind == LineKind::kRailway;
+    };
+    for (uint32_t end = 0; end < out_.land.SideCount(); ++end) {
+      if (!isBarrier(end) || out_.land.RoadsAt(end) != 1) continue;
+      for (uint32_t side = end; out_.land.RoadsAt(side) == 1;) {
+        while (!IsRoad(out_.land.BorderOf(side).kind)) side = out_.land[Partition::Twin(side)].next;
+        out_.land.BorderOf(side).kind = LineKind::kHedge;
+        side = Partition::Twin(side);
+      }
+    }
+  }
+
   // Tracks lead to the fields, hedges part them.
   uint32_t DivideFields(uint32_t face) {
     const LandUse use = out_.uses[face];
@@ -247,27 +271,44 @@ private:
           divider_.Divide(face, {.border = {LineKind::kTrack}, .gap = 90, .square = 0.5, .whim = 1, .isWinding = true});
       if (other != kNone) return other;
     }
-    return divider_.Divide(face, {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 7, .square = 1.6, .whim = 0.8});
+    return divider_.Divide(face,
+                           {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 7, .square = 1.6, .whim = 0.8});
+  }
+
+  // People walk along the water.
+  bool IsPromenade(uint32_t face) {
+    out_.land.SidesOf(face, sides_);
+    return std::ranges::any_of(sides_, [&](uint32_t side) {
+      const LineKind kind = out_.land.BorderOf(side).kind;
+      return kind == LineKind::kBank || kind == LineKind::kCoast;
+    });
+  }
+
+  LandUse OpenUse(uint32_t face) const {
+    const Vec centre = CentreOf(out_.land.Outline(face));
+    if (landscape_.IsWood(centre)) return LandUse::kWood;
+    const bool isWet = Waves(70, centre.x / 900) * Waves(71, centre.y / 900) > 0.3;
+    return isWet ? LandUse::kMeadow : LandUse::kField;
   }
 
   void Use(uint32_t face) {
     const Line outline = out_.land.Outline(face);
-    const Vec centre = CentreOf(outline);
+    const double area = AreaOf(outline);
     double townPart;
-    BlocksIn(outline, AreaOf(outline), townPart);
-    LandUse use = landscape_.IsWood(centre)                                  ? LandUse::kWood
-                  : Waves(70, centre.x / 900) * Waves(71, centre.y / 900) > 0.3 ? LandUse::kMeadow
-                                                                             : LandUse::kField;
-    if (townPart > 0.5 && AreaOf(outline) < 9 * kHectare) {
-      use = LandUse::kHomes;
-      out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
-        if (IsPark(town, centre)) use = LandUse::kPark;
-        if (IsIndustry(town, centre)) use = LandUse::kIndustry;
-        if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;
-        if (IsInside(outline, town.centre + Vec{15, 20})) use = LandUse::kSquare;
-      });
+    BlocksIn(outline, area, townPart);
+    if (townPart < 0.5 || area > 9 * kHectare) {
+      out_.uses[face] = OpenUse(face);
+      return;
     }
-    out_.uses[face] = use;
+    const Vec centre = CentreOf(outline);
+    LandUse use = LandUse::kHomes;
+    out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
+      if (IsPark(town, centre)) use = LandUse::kPark;
+      if (IsIndustry(town, centre)) use = LandUse::kIndustry;
+      if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;
+      if (IsInside(outline, town.centre + Vec{15, 20})) use = LandUse::kSquare;
+    });
+    out_.uses[face] = IsPromenade(face) ? LandUse::kPark : use;
   }
 
   const Landscape& landscape_;
@@ -276,6 +317,7 @@ private:
   Settlement& out_;
   Chance chance_;
   Divider divider_;
+  std::vector<uint32_t> sides_;
 };
 
 }  // namespace

@@ -22,7 +22,7 @@ enum class LandUse : uint8_t {
 struct Settlement {
   Partition land;
   std::vector<LandUse> uses;  // of each face
-  TownIndex towns;              // and villages, all that may reach into the region
+  TownIndex towns;            // and villages, all that may reach into the region
 };
 
 Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty);

@@ -19,7 +19,9 @@ Vec WayOut(const Region& region, uint32_t end) {
   return end % 2 ? Unit(points[points.size() - 2] - points.back()) : Unit(points[1] - points[0]);
 }
 
-bool HasStreet(const Road& road) { return IsRoad(road.grade) && road.kind != Road::kRamp && road.kind != Road::kRoundabout; }
+bool HasStreet(const Road& road) {
+  return IsRoad(road.grade) && road.kind != Road::kRamp && road.kind != Road::kRoundabout;
+}
 
 // Which end a street goes on with at a junction, kNone for none.
 std::vector<uint32_t> Continuations(const Region& region) {
@@ -90,8 +92,8 @@ void NameStreets(Region& region) {
     const bool isCyrillic = towns[town].isCyrillic;
     const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > towns[town].radius;
     // Each town begins somewhere else in the list.
-    street.name = isGreat && towns[town].population > 2000 ? MainStreetName(isCyrillic, town + avenues[town]++)
-                                                                  : StreetName(isCyrillic, town * 7 + lanes[town]++);
+    street.name = isGreat && towns[town].population > 2000 ? MainStreetName(isCyrillic, town % 10 + avenues[town]++)
+                                                           : StreetName(isCyrillic, town * 7 % 40 + lanes[town]++);
     region.streets.push_back(std::move(street));
   };
   // From their ends first; what is left then are rings.
@@ -108,13 +110,27 @@ void SetRules(Region& region) {
   for (Road& road : region.roads) {
     const bool isInTown = road.street != kNone;
     switch (road.grade) {
-      case LineKind::kMotorway: road.speedKmh = 120; break;
-      case LineKind::kTrunkRoad: road.speedKmh = isInTown ? 60 : 90; break;
-      case LineKind::kMainRoad: road.speedKmh = isInTown ? 50 : 80; break;
-      case LineKind::kSecondaryRoad: road.speedKmh = isInTown ? 50 : 70; break;
-      case LineKind::kStreet: road.speedKmh = isInTown ? 40 : 60; break;
-      case LineKind::kLane: road.speedKmh = 30; break;
-      default: road.speedKmh = 20; break;
+      case LineKind::kMotorway:
+        road.speedKmh = 120;
+        break;
+      case LineKind::kTrunkRoad:
+        road.speedKmh = isInTown ? 60 : 90;
+        break;
+      case LineKind::kMainRoad:
+        road.speedKmh = isInTown ? 50 : 80;
+        break;
+      case LineKind::kSecondaryRoad:
+        road.speedKmh = isInTown ? 50 : 70;
+        break;
+      case LineKind::kStreet:
+        road.speedKmh = isInTown ? 40 : 60;
+        break;
+      case LineKind::kLane:
+        road.speedKmh = 30;
+        break;
+      default:
+        road.speedKmh = 20;
+        break;
     }
     if (road.kind == Road::kRamp) road.speedKmh = 50;
     if (road.kind == Road::kRoundabout) road.speedKmh = 30;
@@ -144,8 +160,10 @@ std::vector<uint32_t> MutualGroups(const Region& region) {
       if (way == 0) order[at] = low[at] = time++, path.push_back(at);
       if (way < ways[at].size()) {
         const uint32_t to = ways[at][way++];
-        if (order[to] == kNone) open.push_back({to, 0});
-        else if (group[to] == kNone) low[at] = std::min(low[at], order[to]);
+        if (order[to] == kNone)
+          open.push_back({to, 0});
+        else if (group[to] == kNone)
+          low[at] = std::min(low[at], order[to]);
         continue;
       }
       const uint32_t done = at;
@@ -198,6 +216,22 @@ void MakeOneWayStreets(Region& region) {
   }
 }
 
+void ForbidTurns(Region& region) {
+  const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
+  for (uint32_t junction = 0; junction < ends.size(); ++junction) {
+    if (ends[junction].size() != 4 || Scatter(junction) % 3 != 0) continue;
+    for (const uint32_t from : ends[junction]) {
+      const Road& arrival = region.roads[from / 2];
+      if (arrival.grade < LineKind::kStreet || arrival.street == kNone || (arrival.isOneWay && from % 2 == 0)) continue;
+      for (const uint32_t to : ends[junction]) {
+        const Road& departure = region.roads[to / 2];
+        const bool isLeft = Cross(WayOut(region, from) * -1, WayOut(region, to)) > 0.5;
+        if (isLeft && departure.grade <= LineKind::kMainRoad) region.bans.push_back({from / 2, to / 2});
+      }
+    }
+  }
+}
+
 void NumberHouses(Region& region) {
   struct Door {
     uint32_t street;
@@ -236,7 +270,8 @@ void NumberHouses(Region& region) {
   std::ranges::sort(doors);
   for (size_t i = 0; i < doors.size(); ++i) {
     const bool isFirst = i == 0 || doors[i].street != doors[i - 1].street || doors[i].isRight != doors[i - 1].isRight;
-    const auto number = static_cast<uint16_t>(isFirst ? (doors[i].isRight ? 2 : 1) : region.buildings[doors[i - 1].house].number + 2);
+    const auto number =
+        static_cast<uint16_t>(isFirst ? (doors[i].isRight ? 2 : 1) : region.buildings[doors[i - 1].house].number + 2);
     region.buildings[doors[i].house].number = number;
   }
 }

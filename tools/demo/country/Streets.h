@@ -11,6 +11,8 @@ void NameStreets(Region& region);
 void SetRules(Region& region);
 // Some lanes in old towns can be driven one way only, but one still gets from everywhere to everywhere.
 void MakeOneWayStreets(Region& region);
+// Nobody may turn left across some great roads in towns.
+void ForbidTurns(Region& region);
 // Buildings know their road so far; now they get a street and a number, odd ones to its left.
 void NumberHouses(Region& region);
 

@@ -23,7 +23,8 @@ public:
     const auto [column, row] = CellOf(all.low);
     const auto [lastColumn, lastRow] = CellOf(all.high);
     for (int x = column; x <= lastColumn; ++x) {
-      for (auto cell = cells_.lower_bound({x, row}); cell != cells_.end() && cell->first <= std::pair(x, lastRow); ++cell) {
+      for (auto cell = cells_.lower_bound({x, row}); cell != cells_.end() && cell->first <= std::pair(x, lastRow);
+           ++cell) {
         for (const uint32_t i : cell->second) {
           if (box.Grown(towns_[i].radius + margin).Contains(towns_[i].centre)) visit(i, towns_[i]);
         }

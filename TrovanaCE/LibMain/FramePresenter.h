@@ -1,0 +1,24 @@
+// The way of every finished picture to the window, of the map's and of the dialogs'.
+//
+// On request it tells with each picture how much memory is free, and warns by a gauge when that becomes little. Core
+// thread only.
+#pragma once
+
+#include "VmJCore/Graphics/jGraphics.h"
+#include "core/CoreContext.h"
+#include "platform/Window.h"
+
+class FramePresenter final : public RepaintListener, public FrameSink {
+public:
+  explicit FramePresenter(platform::Window& window) : window_(window) {}
+
+  void OnRepaint(jGraphics& picture) override;
+  bool Present(jGraphics& picture, const MapRect& clip) override;
+
+private:
+  platform::Window& window_;
+};
+
+// Both draw over the picture. The gauge shows only when less than so many megabytes are free: one segment for each.
+void DrawMemoryTexts(jGraphics& picture);
+void DrawMemoryGauge(jGraphics& picture, uint32_t thresholdMb);

@@ -1,0 +1,28 @@
+#include "LibMain/Pinch.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "core/CoreContext.h"
+
+void Pinch::Begin() {
+  length_ = 0;
+  AddSystemMessage(SystemMessageId::kGestInit, 1);
+}
+
+void Pinch::Move(ScreenPoint a, ScreenPoint b) {
+  const double x = b.x - a.x, y = b.y - a.y;
+  const double length = std::max(std::hypot(x, y), 1.0), angle = std::atan2(y, x);
+  if (length_ == 0) {
+    length_ = length;
+    angle_ = angle;
+  }
+  // Fingers that part make the scale smaller; turning clockwise, they take north with them.
+  SystemMessage change{.id = SystemMessageId::kGestChange, .p = {(a.x + b.x) / 2, (a.y + b.y) / 2}};
+  change.SetDouble(5, length_ / length);
+  change.SetDouble(7, (angle_ - angle) * 180 / std::numbers::pi);
+  AddSystemMessage(std::move(change));
+}
+
+void Pinch::End() { AddSystemMessage(SystemMessageId::kGestInit, 0); }

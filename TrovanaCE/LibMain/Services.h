@@ -1,0 +1,41 @@
+// Owns the work space and what stands in it. Services that the program doesn't have stay null there.
+//
+// Core thread only. Map views and drawing devices go before it.
+#pragma once
+
+#include <memory>
+
+#include "TrUtils/HistoryLog.h"
+#include "TrUtils/ZipArchive.h"
+#include "View/style/PoiTagIndex.h"
+#include "View/style/TrResCatalog.h"
+#include "VmJCore/Graphics/ImageSet.h"
+#include "VmJCore/Graphics/jFontSet.h"
+#include "core/CoreContext.h"
+#include "netsvc/SrvProtProcessManager.h"
+
+class Services {
+public:
+  Services();
+  ~Services();
+  Services(const Services&) = delete;
+  Services& operator=(const Services&) = delete;
+
+  // The packages and the font from the program's folder; a screen of this size may have a language pack of its own. False,
+  // and the reason is reported, when one of them can't be read.
+  bool Load(int screenWidth, int screenHeight);
+  WorkSpace& GetWorkSpace() { return workSpace_; }
+
+private:
+  bool LoadLanguagePack(int screenWidth, int screenHeight);
+
+  WorkSpace workSpace_;
+  TrResCatalog resCatalog_;
+  ZipArchive langPack_;
+  ImageSet icons_;
+  ImageSet textures_;
+  std::unique_ptr<jFontSet> fonts_;
+  PoiTagIndex poiTags_;
+  HistoryLogger historyLogger_{true};
+  SrvProtProcessManager processManager_{workSpace_.GetRootScheduler(), historyLogger_};
+};

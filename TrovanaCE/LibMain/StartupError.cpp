@@ -1,0 +1,15 @@
+#include "LibMain/StartupError.h"
+
+#include "TrUtils/DebugTrace.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/TimeUtils.h"
+#include "TrUtils/UtilFile.h"
+
+void ReportStartupError(const char* text) {
+  DebugTrace("%s", text);
+  const TimeParts now = NowLocal();
+  UtilFile file;
+  if (!file.OpenAppend(LogPath(u"TrTrace.txt"))) return;
+  file.Printf("%04d-%02d-%02d %02d:%02d %s\r\n", now.year, now.month, now.day, now.hour, now.minute, text);
+  file.Close();
+}

@@ -1,0 +1,18 @@
+#include "VmJCore/Route/PathSearch.h"
+
+void PathSearch::UpdateBest(Arrival& best) const {
+  for (const End& finish : finishes_) {
+    const uint32_t cost = table_[finish.state].cost + finish.part + finish.approach;
+    if (cost < best.cost) best = {cost, &finish};
+  }
+}
+
+FoundPath PathSearch::Trace(const End& finish) const {
+  FoundPath path = {.finish = finish.point};
+  uint32_t from = finish.state;
+  for (; !(from & kBegins); from = table_[from].from) path.ways.push_back(jNdxGraph::WayOf(from));
+  const End& start = starts_[from & ~kBegins];
+  path.ways.push_back(jNdxGraph::WayOf(start.state));
+  path.start = start.point;
+  return path;
+}

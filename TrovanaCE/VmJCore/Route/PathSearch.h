@@ -1,0 +1,205 @@
+// The cheapest way between two places on a road network, or from any of several places to any of several others, under
+// one of the cost models (CostModels.h).
+//
+// It is Dijkstra's search over states, the ways of elements. The cost of a state is that of reaching its beginning; who
+// leaves its end pays for the element and for the turn. A state that proves cheaper than it was when it was looked at is
+// looked at again, so the queue needn't be exact.
+//
+// An object keeps its memory for the next search: once warmed up, a search allocates nothing but its result. Points that
+// lie on no element of the graph are passed over. Core thread only.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "VmJCore/Route/CostModels.h"
+#include "VmJCore/Route/SearchQueue.h"
+#include "VmJCore/Route/SearchTable.h"
+
+struct FoundPath {
+  std::vector<int32_t> ways = {};  // from the finish back to the start; empty when there is none
+  uint32_t start = 0;              // which of the points
+  uint32_t finish = 0;
+};
+
+class PathSearch {
+public:
+  template <class Graph, class Cost>
+  FoundPath Find(const Graph& graph, Cost cost, std::span<const jRoadPoint> starts,
+                 std::span<const jRoadPoint> finishes);
+
+  // How many states the last search looked at.
+  uint32_t GetSettledCount() const { return settled_; }
+  size_t GetDataSize() const { return table_.GetDataSize() + queue_.GetDataSize(); }
+
+private:
+  // A way on which a path can begin or end, at one of the points.
+  struct End {
+    uint32_t state = 0;
+    uint32_t passed = 0;    // 255ths of the element that lie before the point
+    uint32_t approach = 0;  // costs: of getting to the point, or on from it,
+    uint32_t part = 0;      // and of what the path has of the element
+    uint32_t point = 0;
+  };
+  enum Role { kStart, kFinish };
+  struct Arrival {
+    uint32_t cost = SearchTable::kUnreached;  // of the whole path
+    const End* finish = nullptr;
+  };
+  static constexpr uint32_t kBegins = 1u << 31;  // marks a label's from that isn't a state but one of starts_
+
+  template <class Graph>
+  static bool HasElement(const Graph& graph, const jRoadPoint& point) {
+    return point.element > 0 && static_cast<uint32_t>(point.element) < graph.ElementCount();
+  }
+  template <class Graph, class Cost>
+  void AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role, bool isPair,
+               std::vector<End>& ends) const;
+  template <class Graph, class Cost>
+  static bool IsWrongSide(const Graph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role, bool isPair);
+  template <class Graph, class Cost>
+  FoundPath FindWithinElement(const Graph& graph, Cost& cost, uint32_t& limit) const;
+  template <class Graph, class Cost>
+  void Run(const Graph& graph, Cost cost, Arrival& best, bool isPair);
+
+  void Reach(uint32_t state, uint32_t cost, uint32_t from) {
+    if (cost >= table_[state].cost) return;
+    table_.Set(state, {cost, from});
+    queue_.Push(state, cost);
+  }
+  void UpdateBest(Arrival& best) const;
+  FoundPath Trace(const End& finish) const;
+
+  SearchTable table_;
+  SearchQueue queue_;
+  std::vector<End> starts_;
+  std::vector<End> finishes_;
+  uint32_t settled_ = 0;
+};
+
+template <class Graph, class Cost>
+FoundPath PathSearch::Find(const Graph& graph, Cost cost, std::span<const jRoadPoint> starts,
+                           std::span<const jRoadPoint> finishes) {
+  if (starts.empty() || finishes.empty()) return {};
+  const bool isPair = starts.size() == 1 && finishes.size() == 1;
+  if (isPair && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
+    // Nobody leaves a road to get along it.
+    const int32_t element = starts[0].element;
+    const int32_t way = starts[0].position > finishes[0].position ? -element : element;
+    if (cost.IsOpen(graph.States()[graph.StateOf(way)])) return {{way}};
+  }
+  AddEnds(graph, cost, starts, kStart, isPair, starts_);
+  AddEnds(graph, cost, finishes, kFinish, isPair, finishes_);
+
+  Arrival best;
+  FoundPath path = FindWithinElement(graph, cost, best.cost);
+  Run(graph, cost, best, isPair);
+  if (best.finish) path = Trace(*best.finish);
+  return path;
+}
+
+// The ways at each point that can be driven, but not those on the wrong side of the road.
+template <class Graph, class Cost>
+void PathSearch::AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role, bool isPair,
+                         std::vector<End>& ends) const {
+  ends.clear();
+  for (uint32_t i = 0; i < points.size(); ++i) {
+    const jRoadPoint& point = points[i];
+    if (!HasElement(graph, point)) continue;
+    for (const int32_t way : {point.element, -point.element}) {
+      const uint32_t state = graph.StateOf(way);
+      const RoadState& road = graph.States()[state];
+      if (!cost.IsOpen(road) || IsWrongSide(graph, cost, point, way, role, isPair)) continue;
+      End end = {.state = state, .point = i};
+      end.passed = way > 0 ? point.position : 255u - point.position;
+      if (point.approachSpeedKmh != 0) end.approach = cost.Approach(point.approach, point.approachSpeedKmh);
+      end.part = role == kStart ? (255 - end.passed) * cost.Drive(state, road) / 255
+                                : end.passed * cost.Part(state, road) / 255;
+      ends.push_back(end);
+    }
+  }
+}
+
+template <class Graph, class Cost>
+bool PathSearch::IsWrongSide(const Graph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role,
+                             bool isPair) {
+  const int32_t right = point.direction ? point.element : -point.element;
+  if (!point.oneDirection || way == right) return false;
+  // At a junction the side doesn't matter, but a car that stands there has a direction all the same.
+  const bool isFirstEnd = point.position == 0, isLastEnd = point.position >= 254;
+  if (isPair ? role == kFinish && (right > 0 ? isLastEnd : isFirstEnd) : isFirstEnd || isLastEnd) return false;
+  // Unless the right way leads nowhere, or nothing leads to it; then nothing leads on from its reverse either.
+  bool leadsOn = false;
+  ForEachTurn(graph, cost, graph.StateOf(role == kStart ? right : -right), [&](uint32_t, uint32_t) { leadsOn = true; });
+  return leadsOn;
+}
+
+// The cheapest path from a start to a finish that lies ahead of it on the same way.
+template <class Graph, class Cost>
+FoundPath PathSearch::FindWithinElement(const Graph& graph, Cost& cost, uint32_t& limit) const {
+  FoundPath path;
+  for (const End& start : starts_) {
+    for (const End& finish : finishes_) {
+      if (start.state != finish.state || start.passed > finish.passed) continue;
+      const uint32_t part = (finish.passed - start.passed) * cost.Part(start.state, graph.States()[start.state]) / 255;
+      const uint32_t total = start.approach + finish.approach + part;
+      if (total >= limit) continue;
+      limit = total;
+      path = {{graph.WayOf(start.state)}, start.point, finish.point};
+    }
+  }
+  return path;
+}
+
+// Sets a finish that is cheaper to reach than the best so far.
+template <class Graph, class Cost>
+void PathSearch::Run(const Graph& graph, Cost cost, Arrival& best, bool isPair) {
+  table_.Clear(graph.StateCount());
+  queue_.Clear();
+  settled_ = 0;
+  for (uint32_t i = 0; i < starts_.size(); ++i) {
+    const End& start = starts_[i];
+    ForEachTurn(graph, cost, start.state, [&](uint32_t target, uint32_t turn) {
+      Reach(target, start.approach + start.part + (255 - start.passed) * turn / 255, kBegins | i);
+    });
+  }
+
+  const RoadState* const states = graph.States().data();
+  const RoadLink* const links = graph.Links().data();
+  // With only one finish nobody drives through it.
+  uint32_t ends[2] = {};
+  if (isPair) std::transform(finishes_.begin(), finishes_.end(), ends, [](const End& finish) { return finish.state; });
+
+  for (;;) {
+    const std::span<const SearchQueue::Entry> cheapest = queue_.Pop();
+    UpdateBest(best);
+    if (cheapest.empty() || queue_.Floor() >= best.cost) return;
+    // States lie anywhere in memory: ask for them before they are needed.
+    for (const SearchQueue::Entry& next : queue_.Next()) {
+      __builtin_prefetch(&states[next.state]);
+      __builtin_prefetch(&table_[next.state]);
+    }
+    for (const SearchQueue::Entry& entry : cheapest) __builtin_prefetch(&links[states[entry.state].FirstLink()]);
+
+    for (const auto& [state, reached] : cheapest) {
+      const RoadState road = states[state];
+      if (reached != table_[state].cost || !cost.IsOpen(road) || state == ends[0] || state == ends[1]) continue;
+      ++settled_;
+      const uint32_t left = reached + cost.Drive(state, road);
+      cost.Leave(state);
+      for (uint32_t place = road.FirstLink(), end = place + road.LinkCount(); place != end; ++place) {
+        const RoadLink link = links[place];
+        if (left >= table_[link.Target()].cost || (Cost::kKeepsRules && link.IsBlocked())) continue;
+        const uint32_t turn = cost.Turn(link, place);
+        if (turn < kNeverCost) Reach(link.Target(), left + turn, state);
+      }
+      if (!cost.AllowsUturns() || left >= table_[graph.ReverseOf(state)].cost) continue;
+      const RoadLink uturn = graph.UturnOf(state);
+      if (Cost::kKeepsRules && uturn.IsBlocked()) continue;
+      const uint32_t turn = cost.Turn(uturn, kUturn);
+      if (turn < kNeverCost) Reach(uturn.Target(), left + turn, state);
+    }
+  }
+}

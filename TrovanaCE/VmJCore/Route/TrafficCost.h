@@ -1,0 +1,136 @@
+// The fastest way with the speeds of the moment, or with those that are usual at this time.
+//
+// Traffic tells speeds for an element and also for the way on from it: who turns left waits longer. So here the time of an
+// element is part of the turn behind it. Traffic's times for a turn include the turn itself.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "VmJCore/Route/CostModels.h"
+#include "VmJCore/Route/RoadTables.h"
+#include "VmJCore/Route/jJam.h"
+#include "VmJCore/Route/jNdxCache.h"
+
+// Speeds are a layer's: 0 to 126, or kNoSpeed; towards a link also with kSet.
+
+class DenseSpeeds {
+public:
+  explicit DenseSpeeds(const jJamDense& layer) : states_(layer.States()), links_(layer.Links()) {}
+
+  uint32_t Of(uint32_t state) { return states_[state] & jJamLayer::kNoSpeed; }
+  uint32_t Towards(uint32_t state, RoadLink, uint32_t place) {
+    return place == kUturn ? states_[state] : links_[place];
+  }
+
+private:
+  std::span<const uint8_t> states_;
+  std::span<const uint8_t> links_;
+};
+
+// The few speeds that are known, before those of the road cache. Either table may be missing.
+class TableSpeeds {
+public:
+  TableSpeeds(const jNdxCache& cache, const jJamTable* traffic, const jJamTable* usual)
+      : cache_(cache), traffic_(traffic), usual_(usual) {}
+
+  uint32_t Of(uint32_t state) {
+    if (state != state_) Find(state);
+    return speed_;
+  }
+  uint32_t Towards(uint32_t state, RoadLink link, uint32_t) {
+    const uint32_t speed = Of(state);
+    if (speed == 0) return 0;
+    for (const jJamTable::Entry& entry : entries_) {
+      if (entry.Target() == link.Target()) {
+        return entry.SpeedKmh() | (entry.word & jJamTable::Entry::kSet ? jJamDense::kSet : 0);
+      }
+    }
+    return speed;
+  }
+
+private:
+  void Find(uint32_t state) {
+    state_ = state;
+    speed_ = cache_.SpeedKmh(jNdxGraph::WayOf(state));
+    entries_ = {};
+    if (traffic_) entries_ = traffic_->EntriesOf(state);
+    if (entries_.empty() && usual_) entries_ = usual_->EntriesOf(state);
+    if (entries_.empty()) return;
+    const jJamTable::Entry& first = entries_.front();
+    const bool isOnlyOne = entries_.size() == 1 && first.SpeedKmh() != 0;
+    if (first.Target() == 0 || isOnlyOne) speed_ = first.SpeedKmh();
+  }
+
+  const jNdxCache& cache_;
+  const jJamTable* traffic_;
+  const jJamTable* usual_;
+  uint32_t state_ = UINT32_MAX;
+  uint32_t speed_ = 0;
+  std::span<const jJamTable::Entry> entries_;
+};
+
+// How far the driver wants to go along with traffic, in 255ths.
+struct TrafficTaste {
+  uint32_t smoothing = 0;      // so much of the usual speed is mixed in
+  uint32_t turnAvoidance = 0;  // so much dearer are turns
+};
+
+template <class Speeds>
+class TrafficCost {
+public:
+  static constexpr bool kKeepsRules = true;
+
+  TrafficCost(const jNdxGraph& graph, const jNdxCache& cache, const Speeds& speeds, bool allowsUturns,
+              TrafficTaste taste = {})
+      : graph_(graph), cache_(cache), speeds_(speeds), turns_(graph), allowsUturns_(allowsUturns), taste_(taste) {}
+
+  bool AllowsUturns() const { return allowsUturns_; }
+  bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
+
+  // What the turns don't tell.
+  uint32_t Drive(uint32_t state, const RoadState& road) {
+    if (road.Has(RoadState::kClosed)) return road.driveTime;
+    if (taste_.smoothing == 0) return 0;
+    const uint32_t element = jNdxGraph::ElementOf(state);
+    const uint32_t usual = TimeAt(graph_.Length(element), DefaultSpeedOfCategory(cache_.Category(element)));
+    return taste_.smoothing * usual / 255;
+  }
+  uint32_t Part(uint32_t state, const RoadState& road) {
+    return road.Has(RoadState::kClosed) ? road.driveTime : TimeOf(state);
+  }
+  void Leave(uint32_t state) {
+    state_ = state;
+    length_ = graph_.Length(jNdxGraph::ElementOf(state));
+  }
+  uint32_t Turn(RoadLink link, uint32_t place) {
+    const uint32_t towards = speeds_.Towards(state_, link, place);
+    const uint32_t speed = towards & jJamLayer::kNoSpeed;
+    if (speed == jJamLayer::kNoSpeed) return TimeOf(state_);
+    uint64_t time = TimeAt(length_, speed);
+    if (!(towards & jJamDense::kSet) || taste_.turnAvoidance != 0) {
+      const uint64_t turn = turns_.Of(link);
+      time += turn + taste_.turnAvoidance * turn / 255;
+    }
+    time = (255 - taste_.smoothing) * time / 255;
+    return static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost));
+  }
+  static uint32_t Approach(uint32_t length, uint32_t speedKmh) { return TimeAt(length, speedKmh); }
+
+  uint32_t TimeOf(uint32_t state) { return TimeAt(graph_.Length(jNdxGraph::ElementOf(state)), speeds_.Of(state)); }
+  uint32_t TimeTo(uint32_t state, RoadLink link, uint32_t place) {
+    Leave(state);
+    return Turn(link, place);
+  }
+
+private:
+  const jNdxGraph& graph_;
+  const jNdxCache& cache_;
+  Speeds speeds_;
+  const TurnCosts turns_;
+  const bool allowsUturns_;
+  const TrafficTaste taste_;
+  uint32_t state_ = 0;
+  uint32_t length_ = 0;
+};

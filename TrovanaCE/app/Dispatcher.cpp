@@ -1,0 +1,170 @@
+// The commands of the skin: what each word of a menu, a button or a key does. Letter case doesn't matter.
+#include <variant>
+
+#include "TrUtils/WideString.h"
+#include "app/Application.h"
+
+namespace {
+
+struct Call {
+  TrApp& app;
+  TrDialog* owner;
+  std::u16string* next;
+
+  // The menu stays, and goes on there.
+  bool GoOn(std::u16string_view command) const {
+    if (next) *next = command;
+    return false;
+  }
+};
+
+// An operation without an answer closes the menu.
+using Action = std::variant<void (TrApp::*)(), bool (TrApp::*)(TrDialog*), bool (TrApp::*)(TrDialog*, std::u16string*),
+                            bool (*)(const Call&)>;
+
+struct Command {
+  std::u16string_view word;
+  Action action;
+};
+
+template <RoadEvent kEvent>
+bool Report(const Call& call) {
+  call.app.SendRoadEvent(kEvent);
+  return true;
+}
+
+template <bool kUp>
+bool Backup(const Call& call, std::u16string_view kind) {
+  kUp ? call.app.UploadBackup(kind) : call.app.DownloadBackup(kind);
+  return false;
+}
+
+const Command kCommands[] = {
+    // ---- The program and the device
+    {u"gps_cmd", &TrApp::ToggleGps},
+    {u"mute", [](const Call& call) { return call.app.SetSoundOn(!call.app.IsSoundOn()), true; }},
+    {u"show_menu_on_start", [](const Call& call) { return call.app.SetStartMenu(!call.app.IsStartMenu()), false; }},
+    {u"exit_MD", &TrApp::OnExitPressed},
+    {u"exit", [](const Call& call) { return call.app.AskExitProgram(true); }},
+    {u"program_exit", [](const Call& call) { return call.app.AskExitProgram(false); }},
+    {u"func_Favorites", [](const Call& call) { return call.app.ShowScreen(call.owner, u"Favorites"), false; }},
+    {u"help", &TrApp::ShowHelp},
+    {u"program_help", &TrApp::ShowHelp},
+    {u"minimize", &TrApp::Minimize},
+    {u"inetradio", &TrApp::StartInetRadio},
+    {u"speechrecognize", &TrApp::StartSpeechRecognize},
+    {u"tr_update", &TrApp::StartProgramUpdate},
+    {u"Hubrex_QM", &TrApp::ShowExternalQuickMenu},
+    {u"Hubrex_fullscreen", &TrApp::RequestScreenChange},
+    {u"screenshot", &TrApp::SaveScreenshot},
+    {u"s_default", [](const Call& call) { return call.app.RestoreDefaults(true), true; }},
+    {u"s_buttons", &TrApp::ShowHotKeys},
+    {u"status", &TrApp::ShowOnlineLayers},
+    {u"app_exchange", &TrApp::AppExchange},
+    {u"slide_show", &TrApp::SlideShow},
+    {u"forward", &TrApp::Forward},
+    {u"backward", &TrApp::Backward},
+    {u"alarm", &TrApp::Alarm},
+
+    // ---- The map
+    {u"zoomin", &TrApp::ZoomIn},
+    {u"zoomout", &TrApp::ZoomOut},
+    {u"zoomin_MD", &TrApp::ZoomInPressed},
+    {u"zoomout_MD", &TrApp::ZoomOutPressed},
+    {u"zoomin_simple", &TrApp::ZoomInSimple},
+    {u"zoomout_simple", &TrApp::ZoomOutSimple},
+    {u"zoomspeedin", &TrApp::ZoomSpeedIn},
+    {u"zoomspeedout", &TrApp::ZoomSpeedOut},
+    {u"inclinein", &TrApp::InclineIn},
+    {u"inclineout", &TrApp::InclineOut},
+    {u"north_up", &TrApp::ResetRotation},
+    {u"change2D3D", [](const Call& call) { return call.app.Set2D3D(!call.app.Get2D3D()), true; }},
+    {u"overview", &TrApp::Overview},
+    {u"stepback", &TrApp::StepBack},
+    {u"highlight_off", &TrApp::ClearMarkers},
+    {u"close_junctionview", &TrApp::CloseJunctionView},
+    {u"show_bottom_panel", &TrApp::ShowBottomPanel},
+    {u"navpanel_mf_invoke", &TrApp::InvokeNavPanel},
+    {u"navpanel_sbr_invoke", &TrApp::InvokeNavPanelSbr},
+    {u"open", &TrApp::ShowAtlas},
+    {u"open_map", &TrApp::ShowAtlas},
+    {u"info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, true) && call.GoOn(u"chart_info"); }},
+    {u"chart_info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, false); }},
+    {u"cm_info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, true); }},
+
+    // ---- The selected point
+    {u"cm_start", &TrApp::SetStartAtCursor},
+    {u"cm_finish", &TrApp::SetFinishAtCursor},
+    {u"cm_point", &TrApp::AddPointAtCursor},
+    {u"cm_addbookmark", &TrApp::AddBookmarkAtCursor},
+    {u"cm_delpoint", &TrApp::DeletePointAtCursor},
+    {u"cm_more", &TrApp::ShowClickActions},
+
+    // ---- The route
+    {u"routelist", &TrApp::ShowRouteList},
+    {u"routesave", &TrApp::SaveRouteAs},
+    {u"route_view", [](const Call& call) { return call.app.ShowWholeRoute(), true; }},
+    {u"route_viewcmd", [](const Call& call) { return call.app.ShowWholeRoute(), true; }},
+    {u"route_off", [](const Call& call) { return call.app.DeleteRoute(), true; }},
+    {u"routeedit", &TrApp::EditRoute},
+    {u"route_delstop", &TrApp::DeleteRouteStop},
+    {u"alter", &TrApp::RouteBypass},
+    {u"r_listing", [](const Call& call) { return call.app.ShowRouteListing(call.owner, false, call.next); }},
+    {u"r_listing_auto", [](const Call& call) { return call.app.ShowRouteListing(call.owner, true, call.next); }},
+    {u"rs_refresh", &TrApp::RefreshRouteState},
+    {u"rs_info", &TrApp::ShowRouteInfo},
+    {u"route_replay", &TrApp::ReplayRoute},
+    {u"start_demo", &TrApp::StartDemo},
+    {u"SEND_JAM_MB_OK", [](const Call& call) { return call.app.AnswerJamSuspicion(true), true; }},
+    {u"SEND_JAM_MB_CANCEL", [](const Call& call) { return call.app.AnswerJamSuspicion(false), true; }},
+    {u"tracks", &TrApp::ShowTracks},
+    {u"playback_track", [](const Call& call) { return call.app.PlaybackTrack(call.owner), true; }},
+    {u"f_roadcomp", [](const Call& call) { return call.app.ShowTripComputer(call.owner), call.GoOn(u"roadcomp"); }},
+
+    // ---- The online services
+    {u"edit_users", &TrApp::EditUsers},
+    {u"m_monitoring", &TrApp::ShowMonitoringMenu},
+    {u"send_group", [](const Call& call) { return call.app.SendToGroup(call.owner, {}, call.next); }},
+    {u"send_operator", &TrApp::SendToOperator},
+    {u"send_message", [](const Call& call) { return call.app.SendMessage(call.owner, {}, false, call.next); }},
+    {u"trinhis", [](const Call& call) { return call.app.ShowMessageHistory(call.owner, false, call.next); }},
+    {u"trouthis", [](const Call& call) { return call.app.ShowMessageHistory(call.owner, true, call.next); }},
+    {u"custom_poi", &TrApp::ShowCustomPoi},
+    {u"downloadstatus", &TrApp::ShowDownloadStatus},
+    {u"radar", Report<RoadEvent::kRadar>},
+    {u"dps", Report<RoadEvent::kPolice>},
+    {u"badroad", Report<RoadEvent::kBadRoad>},
+    {u"dtp", Report<RoadEvent::kAccident>},
+    {u"blocked", Report<RoadEvent::kBlocked>},
+    {u"evac", Report<RoadEvent::kTowing>},
+    {u"achtung", Report<RoadEvent::kDanger>},
+    {u"dp_text", [](const Call& call) { return call.app.SendEventText(call.owner), true; }},
+    {u"bookmarks_upload", [](const Call& call) { return Backup<true>(call, u"Bookmark"); }},
+    {u"settings_upload", [](const Call& call) { return Backup<true>(call, u"Setting"); }},
+    {u"quickmenu_upload", [](const Call& call) { return Backup<true>(call, u"QMenu"); }},
+    {u"bookmarks_download", [](const Call& call) { return Backup<false>(call, u"Bookmark"); }},
+    {u"settings_download", [](const Call& call) { return Backup<false>(call, u"Setting"); }},
+    {u"quickmenu_download", [](const Call& call) { return Backup<false>(call, u"QMenu"); }},
+    {u"downloadmaps", [](const Call& call) { return call.app.RequestMapData(MapRequest::kNewMaps, true); }},
+    {u"deletemaps", &TrApp::DeleteMaps},
+};
+
+struct Perform {
+  const Call& call;
+
+  bool operator()(void (TrApp::*run)()) const { return (call.app.*run)(), true; }
+  bool operator()(bool (TrApp::*open)(TrDialog*)) const { return (call.app.*open)(call.owner); }
+  bool operator()(bool (TrApp::*open)(TrDialog*, std::u16string*)) const {
+    return (call.app.*open)(call.owner, call.next);
+  }
+  bool operator()(bool (*run)(const Call&)) const { return run(call); }
+};
+
+}  // namespace
+
+bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
+  for (const Command& known : kCommands) {
+    if (WStringICmp(known.word, command) == 0) return std::visit(Perform{{*this, owner, next}}, known.action);
+  }
+  return true;
+}

@@ -1,0 +1,33 @@
+// Keys of the device that stand for a command, as the user assigned them. They are kept in HotKeys.dat.
+//
+// Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+
+// The file passes over texts of less than two characters, so give each more than that.
+struct HotKey {
+  std::u16string first;
+  std::u16string second;
+  std::u16string command;
+
+  bool operator==(const HotKey&) const = default;
+};
+
+class HotKeys {
+public:
+  // False without a file; then there are no keys.
+  bool Load();
+  // False leaves the old file.
+  bool Save() const;
+
+  const HotKey* Find(uint32_t key) const;
+  std::map<uint32_t, HotKey>& Keys() { return keys_; }
+
+private:
+  void ReadLine(std::u16string_view line);
+
+  std::map<uint32_t, HotKey> keys_;  // by their virtual-key codes
+};

@@ -1,0 +1,140 @@
+// The ways in which rows of the settings catalogue reach the application, and fill in the choices of a group.
+//
+// Getters and setters are given as they are, members or functions; between them and the list a truth, a number or a text
+// is all there is. For SettingsCatalogue.cpp only.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <type_traits>
+
+#include "TrUtils/Format.h"
+#include "app/AppSettings.h"
+
+namespace settings {
+
+using App = TrAppSettings;
+
+template <auto Get>
+using ValueType = std::decay_t<std::invoke_result_t<decltype(Get), App&>>;
+
+template <class T>
+constexpr bool kIsNumber = std::is_enum_v<T> || (std::is_integral_v<T> && !std::is_same_v<T, bool>);
+
+template <class T>
+SettingsValue ToSetting(const T& value) {
+  if constexpr (kIsNumber<T>) {
+    return static_cast<int32_t>(value);
+  } else {
+    return value;
+  }
+}
+
+template <class T>
+T FromSetting(const SettingsValue& value) {
+  if constexpr (kIsNumber<T>) {
+    return static_cast<T>(std::get<int32_t>(value));
+  } else {
+    return std::get<T>(value);
+  }
+}
+
+// As it is.
+template <auto Get, auto Set>
+constexpr SettingAccess kPlain = {
+    [](App& app) { return ToSetting(std::invoke(Get, app)); },
+    [](App& app, const SettingsValue& value) { std::invoke(Set, app, FromSetting<ValueType<Get>>(value)); }};
+
+// One bit of a word, as a truth.
+template <auto Get, auto Set, uint32_t Bit>
+constexpr SettingAccess kBit = {[](App& app) -> SettingsValue { return (std::invoke(Get, app) & Bit) != 0; },
+                                [](App& app, const SettingsValue& value) {
+                                  const uint32_t others = std::invoke(Get, app) & ~Bit;
+                                  std::invoke(Set, app, others | (std::get<bool>(value) ? Bit : 0));
+                                }};
+
+// A bit of a word for each choice of a check list. The word's other bits stay.
+template <auto Get, auto Set, const auto& Bits>
+constexpr SettingAccess kBits = {[](App& app) -> SettingsValue {
+                                   const uint32_t word = std::invoke(Get, app);
+                                   int32_t checked = 0;
+                                   for (size_t i = 0; i < std::size(Bits); ++i)
+                                     checked |= (word & Bits[i]) ? 1 << i : 0;
+                                   return checked;
+                                 },
+                                 [](App& app, const SettingsValue& value) {
+                                   uint32_t word = std::invoke(Get, app);
+                                   for (size_t i = 0; i < std::size(Bits); ++i) {
+                                     word = std::get<int32_t>(value) >> i & 1 ? word | Bits[i] : word & ~Bits[i];
+                                   }
+                                   std::invoke(Set, app, word);
+                                 }};
+
+// A number for each choice of a radio group.
+struct Steps {
+  std::span<const int> numbers;
+  int32_t other = -1;  // the position that stands for every other number
+  std::u16string_view format = {};
+  std::u16string_view none = {};  // the choice for 0
+};
+
+template <auto Get, auto Set, const Steps& Table>
+constexpr SettingAccess kStep = {
+    [](App& app) -> SettingsValue {
+      const auto found = std::ranges::find(Table.numbers, std::invoke(Get, app));
+      return found == Table.numbers.end() ? Table.other : static_cast<int32_t>(found - Table.numbers.begin());
+    },
+    [](App& app, const SettingsValue& value) {
+      const auto position = static_cast<size_t>(std::get<int32_t>(value));
+      if (position < Table.numbers.size()) std::invoke(Set, app, Table.numbers[position]);
+    }};
+
+template <const Steps& Table>
+void AddSteps(App&, SettingsList& choices) {
+  for (const int number : Table.numbers) {
+    const bool isNone = number == 0 && !Table.none.empty();
+    choices.AddOption(isNone ? std::u16string(Table.none) : FormatWide(Table.format, number), false);
+  }
+}
+
+// A name for each choice of a radio group; the first stands for every other name.
+template <auto List, auto Get, auto Set>
+constexpr SettingAccess kName = {[](App& app) -> SettingsValue {
+                                   const auto names = std::invoke(List, app);
+                                   const auto found = std::ranges::find(names, std::invoke(Get, app));
+                                   return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin());
+                                 },
+                                 [](App& app, const SettingsValue& value) {
+                                   const auto names = std::invoke(List, app);
+                                   const auto position = static_cast<size_t>(std::get<int32_t>(value));
+                                   if (position < names.size()) std::invoke(Set, app, names[position]);
+                                 }};
+
+template <auto List>
+void AddNames(App& app, SettingsList& choices) {
+  for (const auto& name : std::invoke(List, app)) choices.AddOption(name, false);
+}
+
+template <const auto& Texts>
+void AddTexts(App&, SettingsList& choices) {
+  for (const std::u16string_view text : Texts) choices.AddOption(text, false);
+}
+
+// A part of what the on-screen keyboard remembers.
+template <auto Field>
+auto GetKeyboard(App& app) {
+  return app.GetKeyboardState().*Field;
+}
+
+template <auto Field>
+void SetKeyboard(App& app, const std::decay_t<decltype(KeyboardState().*Field)>& value) {
+  KeyboardState state = app.GetKeyboardState();
+  state.*Field = value;
+  app.SetKeyboardState(state);
+}
+
+template <auto Field>
+constexpr SettingAccess kKeyboard = kPlain<&GetKeyboard<Field>, &SetKeyboard<Field>>;
+
+}  // namespace settings

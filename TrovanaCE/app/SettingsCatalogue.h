@@ -1,0 +1,63 @@
+// Everything that the user can set, one row a setting.
+//
+// A row is all that the program knows of a setting: the settings list, its defaults, settings.ini and what happens when
+// the user changes it follow from the row. The order is that of the settings list. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "core/Settings.h"
+
+class TrAppSettings;
+
+// Who keeps a setting's value, and acts on it. While there is nobody, the application remembers what settings.ini said, so
+// that it is still there when the keeper comes.
+enum class Keeper : uint8_t {
+  kNobody,  // for devices and skins that know what to do with it
+  kApplication,
+  kMapView,
+  kDictionaries,  // of the maps' objects
+  kCarFollower,   // moves and scales the map
+  kScene3D,
+  kRouteManager,
+  kWarner,
+  kTraffic,
+  kReceiver,
+  kTripComputer,
+  kVoice,
+  kSkin,
+  kConnection,
+  kOnlineClient,
+};
+
+// What a setting is in settings.ini: a truth, a number, a text; of a group, the position or the bits of what is checked.
+struct SettingAccess {
+  SettingsValue (*get)(TrAppSettings&) = nullptr;
+  void (*set)(TrAppSettings&, const SettingsValue&) = nullptr;  // null: the program only tells it
+};
+
+struct Setting {
+  // A reset leaves it as it is.
+  static constexpr int32_t kKept = INT32_MIN;
+  enum Use : uint8_t {
+    kSaved,
+    kShown,    // in the list, but never in a file
+    kApplied,  // not even in the list: for items that a skin makes
+  };
+
+  std::u16string_view key;
+  SettingsKind kind;
+  int32_t byDefault;  // texts are empty by default, unless they are kept
+  Keeper keeper;
+  SettingAccess access = {};
+  void (*addChoices)(TrAppSettings&, SettingsList& choices) = nullptr;  // of a group
+  Use use = kSaved;
+
+  SettingsValue Default() const;
+};
+
+std::span<const Setting> AllSettings();
+// Null when there is none of this key, in any case.
+const Setting* FindSetting(std::u16string_view key);

@@ -1,0 +1,139 @@
+// The settings' way from settings.ini into the program and back, and the list in between.
+#include <algorithm>
+#include <utility>
+
+#include "TrUtils/ErrorLog.h"
+#include "TrUtils/IniStore.h"
+#include "app/AppSettings.h"
+#include "core/CoreUtils.h"
+
+namespace {
+
+// Otherwise every start would take the settings for old ones, and reset them.
+static_assert(kProgramVersion.starts_with(u"7.3."));
+
+constexpr std::u16string_view kSettingsFile = u"settings.ini";
+constexpr std::u16string_view kDefaultsFile = u"default.ini";  // the device maker's, where they differ from ours
+const std::u16string kCoordinatesKey = u"COO_point";
+
+SettingsValue GetItemValue(const SettingsNode& item) {
+  if (item.kind == SettingsKind::kRadioGroup) return item.GetSelectedIndex();
+  if (item.kind == SettingsKind::kCheckList) return static_cast<int32_t>(item.GetCheckedMask());
+  return item.value;
+}
+
+void SetItemValue(SettingsNode& item, const SettingsValue& value) {
+  if (item.kind == SettingsKind::kRadioGroup) {
+    const auto last = static_cast<int32_t>(item.children.Count()) - 1;
+    item.SetSelection(std::min(std::get<int32_t>(value), last));
+  } else if (item.kind == SettingsKind::kCheckList) {
+    item.SetCheckedMask(static_cast<uint32_t>(std::get<int32_t>(value)));
+  } else {
+    item.value = value;
+  }
+}
+
+}  // namespace
+
+TrAppSettings::TrAppSettings() : waiting_(AllSettings().size()) {}
+
+SettingsValue& TrAppSettings::Waiting(const Setting& setting) { return waiting_[&setting - AllSettings().data()]; }
+
+SettingsValue TrAppSettings::ValueOf(const Setting& setting) {
+  SettingsValue& waiting = Waiting(setting);
+  const bool isWaiting = waiting.index() != 0;
+  if (!HasKeeper(setting)) return isWaiting ? waiting : setting.Default();
+  if (isWaiting) setting.access.set(*this, std::exchange(waiting, {}));
+  return setting.access.get(*this);
+}
+
+void TrAppSettings::BuildSettingsTree(SettingsList& list, bool defaults) {
+  for (const Setting& setting : AllSettings()) {
+    if (setting.use == Setting::kApplied) continue;
+    SettingsNode& item = list.Append({});
+    item.kind = setting.kind;
+    item.key = setting.key;
+    if (setting.addChoices) setting.addChoices(*this, item.children);
+    const bool isDefault = defaults && setting.byDefault != Setting::kKept;
+    SetItemValue(item, isDefault ? setting.Default() : ValueOf(setting));
+    // Without choices there is no value either, and what the file says must stay.
+    item.save = setting.use == Setting::kSaved && (!setting.addChoices || !item.children.IsEmpty());
+  }
+}
+
+void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
+  if (std::exchange(applying_, true)) return;  // by a setter
+  BeginApplySettings();
+  for (const SettingsNode& item : list) {
+    if (item.changed || all) ApplySettingsItemByKey(item);
+  }
+  EndApplySettings();
+  if (IsMapCovered()) UpdatePanelIcons();
+  applying_ = false;
+}
+
+bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
+  SetSettingsChanged();
+  const Setting* setting = FindSetting(item.key);
+  const SettingsValue value = GetItemValue(item);
+  if (!setting || value.index() != setting->Default().index()) return false;
+  // A group of which nothing is chosen says nothing.
+  if (setting->kind == SettingsKind::kRadioGroup && std::get<int32_t>(value) < 0) return true;
+  if (!HasKeeper(*setting)) {
+    // Where there is no default, the keeper will bring a value: only what somebody chose may replace that.
+    if (item.changed || setting->byDefault != Setting::kKept) Waiting(*setting) = value;
+  } else if (setting->access.set) {
+    setting->access.set(*this, value);
+  }
+  return true;
+}
+
+void TrAppSettings::InitProgramVersion() { settingsVersion_ = kProgramVersion; }
+
+void TrAppSettings::LoadSettingsAtStart() {
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  AddStartViewItems(list);
+  if (list.ReadIni(kSettingsFile)) coordSearch_ = IniGetPoint(kCoordinatesKey, coordSearch_);
+  ApplySettingsItem(list, true);
+  ApplyStartView(list);
+  loaded_ = true;
+  if (IsSettingsVersionOld()) RestoreDefaults(false);
+}
+
+bool TrAppSettings::SaveSettings(bool force) {
+  // A start that failed before it knew the settings leaves them alone.
+  if (!loaded_ || (!changed_ && !force)) return true;
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  for (const Setting& setting : AllSettings()) {
+    if (SettingsNode* item = list.FindByKey(setting.key); item && !IsWorthSaving(setting)) item->save = false;
+  }
+  AddStartViewItems(list);
+  list.AddInt(u"language_id", languageId_, true);
+  list.AddDouble(kCoordinatesKey + u"_lat", coordSearch_.lat, true);
+  list.AddDouble(kCoordinatesKey + u"_lon", coordSearch_.lon, true);
+
+  const bool written = list.WriteIni();
+  if (!written) LogPrintf("The settings could not be saved");
+  SaveTripData();
+  const bool saved = (!force || SaveMapData()) && written;
+  changed_ = !saved;
+  return saved;
+}
+
+bool TrAppSettings::IsWorthSaving(const Setting& setting) {
+  // A measured size is that of this window; the next one may have another.
+  if (setting.key == u"subset_screensize" && !screenChosen_) return false;
+  return HasKeeper(setting) || Waiting(setting).index() != 0;
+}
+
+bool TrAppSettings::RestoreDefaults(bool ask) {
+  if (ask && ShowMessage(u"@ask_restore_defaults", MessageButtons::kYesNo) != MessageAnswer::kYes) return false;
+  SettingsList list;
+  BuildSettingsTree(list, true);
+  list.ReadIni(kDefaultsFile);
+  ApplySettingsItem(list, true);
+  InitProgramVersion();  // otherwise the next start would take them for old ones, and reset them again
+  return true;
+}

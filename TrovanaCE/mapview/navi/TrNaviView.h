@@ -1,0 +1,59 @@
+// The map view of the main screen: a plain view that stays among the charts, knows when to rest, and remembers from one
+// start to the next what it showed.
+//
+// The core has one, from its start-up on. While it is asleep it draws nothing. Core thread only.
+#pragma once
+
+#include <vector>
+
+#include "mapview/TrView.h"
+
+// Hears of a new size of the map's picture, and of taps on the middle of its lower edge; both tell the size.
+class ViewListener {
+public:
+  virtual ~ViewListener() = default;
+  virtual void OnViewResize(int /*width*/, int /*height*/) {}
+  virtual void OnBottomTap(int /*width*/, int /*height*/) {}
+};
+
+class TrNaviView final : public TrView {
+public:
+  explicit TrNaviView(WorkSpace& workSpace);
+
+  // ---- What a start shows
+  struct StartState {
+    GeoPoint centre;
+    uint32_t scale = 0xFFFFFFFF;  // none
+    double rotationDeg = 0;       // told, but the map of a new start has north up
+    double userPitchDeg = 0;
+    double autoscalePitchDeg = 0;
+  };
+  StartState GetStartState() const;
+  // Without a scale and a centre among the charts, the first chart shows. Without charts the view stays as it is.
+  void SetStartState(const StartState& state);
+
+  void SetIdleValue(bool asleep) { asleep_ = asleep; }
+  bool IsAsleep() const { return asleep_; }
+
+  // False for a key that does nothing to the map.
+  bool OnKey(int key);
+
+  void AddViewListener(ViewListener* listener) { listeners_.push_back(listener); }
+
+  void OnResize(MapOutputDevice& device) override;
+  void OnMouseDown(int x, int y) override;
+  void OnMouseUp(int x, int y) override;
+  // Draws now and then, also when nothing happens.
+  void OnTick(uint32_t tick) override;
+  void OnBottomTap() override;
+
+private:
+  bool BeginUpdate(UpdateLevel level) override;
+  void ShowFirstChart();
+
+  const uint32_t idleMs_;       // without a new picture, while the car's position is known
+  const uint32_t idleNoGpsMs_;  // while it isn't
+  double autoscalePitchDeg_ = 0;
+  bool asleep_ = false;
+  std::vector<ViewListener*> listeners_;
+};

@@ -1,0 +1,2 @@
+// This test program counts, too.
+#include "VmJCore/Graphics/Allocations.cpp"
