@@ -46,7 +46,6 @@ private:
   MapOutputDevice bufferDevice_;
   std::optional<MapsDocument> maps_;
   std::optional<TrNaviView> view_;
-  bool settingsLoaded_ = false;
 };
 
 Core::Core(platform::Window& window) : presenter_(window) {
@@ -58,9 +57,9 @@ Core::Core(platform::Window& window) : presenter_(window) {
   jGraphics::SetFrameSink(&presenter_);
 }
 
-// Saves first, and only what was loaded: a start that failed must not put defaults over the user's settings.
+// Saves first. After a start that failed there is nothing to save.
 Core::~Core() {
-  if (settingsLoaded_) app_.SaveSettings(true);
+  app_.SaveSettings(true);
   core_.view = nullptr;
   view_.reset();
   core_.maps = nullptr;
@@ -128,7 +127,6 @@ void Core::LoadSettings() {
   app_.LoadHotKeys();
   app_.LoadRoutePresentations();
   app_.LoadSettingsAtStart();
-  settingsLoaded_ = true;
   app_.InitPanels();
 }
 

@@ -60,6 +60,17 @@ void FileByteStream::Flush() {
   if (file_ && std::fflush(file_) != 0) failed_ = true;
 }
 
+bool MemoryStream::Read(void* data, size_t size) {
+  if (failed_ || size > Left()) {
+    position_ = Size();
+    failed_ = true;
+    return false;
+  }
+  if (size) std::memcpy(data, Data() + position_, size);
+  position_ += static_cast<uint32_t>(size);
+  return true;
+}
+
 bool MemoryByteStream::Write(const void* data, size_t size) {
   const uint64_t end = uint64_t{position_} + size;
   if (end > UINT32_MAX) failed_ = true;
@@ -70,27 +81,5 @@ bool MemoryByteStream::Write(const void* data, size_t size) {
   return true;
 }
 
-bool MemoryByteStream::Read(void* data, size_t size) {
-  if (failed_ || size > Left()) {
-    position_ = Size();
-    failed_ = true;
-    return false;
-  }
-  if (size) std::memcpy(data, bytes_.data() + position_, size);
-  position_ += static_cast<uint32_t>(size);
-  return true;
-}
-
 MemoryReader::MemoryReader(const void* data, size_t size)
     : data_(static_cast<const uint8_t*>(data)), size_(static_cast<uint32_t>(std::min<size_t>(size, UINT32_MAX))) {}
-
-bool MemoryReader::Read(void* data, size_t size) {
-  if (failed_ || size > Left()) {
-    position_ = size_;
-    failed_ = true;
-    return false;
-  }
-  if (size) std::memcpy(data, data_ + position_, size);
-  position_ += static_cast<uint32_t>(size);
-  return true;
-}

@@ -80,31 +80,42 @@ private:
   std::FILE* file_;
 };
 
-// Grows as it is written to.
-class MemoryByteStream final : public ByteStream {
+// What both streams over memory share: a place in it, which may be set past the end.
+class MemoryStream : public ByteStream {
 public:
-  MemoryByteStream() = default;
-  explicit MemoryByteStream(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
-
-  bool Write(const void* data, size_t size) override;
   bool Read(void* data, size_t size) override;
   bool Seek(uint32_t position) override {
     position_ = position;
     return true;
   }
   uint32_t Tell() const override { return position_; }
+
+protected:
+  virtual const uint8_t* Data() const = 0;
+
+  uint32_t position_ = 0;
+};
+
+// Grows as it is written to.
+class MemoryByteStream final : public MemoryStream {
+public:
+  MemoryByteStream() = default;
+  explicit MemoryByteStream(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
+
+  bool Write(const void* data, size_t size) override;
   uint32_t Size() const override { return static_cast<uint32_t>(bytes_.size()); }
 
   std::vector<uint8_t>& Bytes() { return bytes_; }
   const std::vector<uint8_t>& Bytes() const { return bytes_; }
 
 private:
+  const uint8_t* Data() const override { return bytes_.data(); }
+
   std::vector<uint8_t> bytes_;
-  uint32_t position_ = 0;
 };
 
 // Reads bytes that somebody else owns.
-class MemoryReader final : public ByteStream {
+class MemoryReader final : public MemoryStream {
 public:
   MemoryReader(const void* data, size_t size);
 
@@ -112,16 +123,11 @@ public:
     failed_ = true;
     return false;
   }
-  bool Read(void* data, size_t size) override;
-  bool Seek(uint32_t position) override {
-    position_ = position;
-    return true;
-  }
-  uint32_t Tell() const override { return position_; }
   uint32_t Size() const override { return size_; }
 
 private:
+  const uint8_t* Data() const override { return data_; }
+
   const uint8_t* data_;
   uint32_t size_;
-  uint32_t position_ = 0;
 };

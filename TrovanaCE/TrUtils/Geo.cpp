@@ -84,6 +84,7 @@ bool SegmentYAtX(MapPoint a, MapPoint b, int32_t x, int32_t ymin, int32_t ymax, 
 int PointInPolygon(MapPoint point, std::span<const MapPoint> ring) {
   if (ring.empty()) return 0;
   MapPoint from = ring.back();
+  if (from == point) return 1;
   int quadrant = Quadrant(point, from);
   int steps = 0;  // quadrants passed on the way round the point
   for (const MapPoint to : ring) {

@@ -60,6 +60,7 @@ bool IniStore::Load() {
   Entries entries;
   FileRecord record;
   const bool good = read && !bytes.empty() && Parse(text, entries);
+  holdsFile_ = good;
   damaged_ = !good && GetFileRecord(path_, record) && record.size != 0;
   if (!good) return false;
   entries_ = std::move(entries);
@@ -109,6 +110,7 @@ bool IniStore::Save() {
   }
   if (!file.Close()) return false;
   dirty_ = false;
+  holdsFile_ = true;
   return true;
 }
 

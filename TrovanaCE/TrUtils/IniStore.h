@@ -24,6 +24,8 @@ public:
   bool Load();
   // True when nothing had to be saved or the file is in place.
   bool Save();
+  // Whether the entries are the file's own. When it couldn't be read, those of the file before are still here.
+  bool HoldsFile() const { return holdsFile_; }
 
   // By C's rules for "%i": 0x10 and 010 are 16 and 8, and what is no number is 0.
   int64_t GetInt(std::u16string_view key, int64_t fallback) const;
@@ -50,8 +52,9 @@ private:
   Entries entries_;
   std::u16string path_;
   bool dirty_ = false;
-  bool loaded_ = false;
-  bool damaged_ = false;  // what lies at the path was refused and isn't ours to overwrite
+  bool loaded_ = false;     // from any file
+  bool holdsFile_ = false;  // from the one at the path, or saved there
+  bool damaged_ = false;    // what lies at the path was refused and isn't ours to overwrite
 };
 
 // The same on the one store of the program.

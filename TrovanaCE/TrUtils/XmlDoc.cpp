@@ -57,7 +57,10 @@ void XmlDoc::SetArchive(ZipArchive* archive) { languagePack = archive; }
 // --- Loading
 
 bool XmlDoc::Load(std::u16string_view name) {
-  if (!name.empty()) fileName_ = name;
+  if (!name.empty() && name != fileName_) {
+    fileName_ = name;
+    overrides_.clear();
+  }
   tree_.Clear();
   const std::u16string_view path = std::u16string_view(fileName_).substr(fileName_.rfind(u'\\') + 1);
   const std::string entryName(path.begin(), path.end());
@@ -79,6 +82,7 @@ bool XmlDoc::Load(std::u16string_view name) {
 
 bool XmlDoc::LoadText(std::u16string_view text) {
   tree_.Clear();
+  overrides_.clear();
   return Parse(text, u"xml");
 }
 

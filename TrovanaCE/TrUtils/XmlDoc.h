@@ -89,7 +89,7 @@ public:
   // Null without a child.
   std::u16string_view FirstChildTag() const { return tree_.TagName(tree_.FirstChild(cursor_.node)); }
   AttrMap Attributes() const;
-  // Overrides the attribute from now on; the tree stays as it is.
+  // Overrides the attribute until another document is loaded; the tree stays as it is.
   void SetAttr(std::u16string_view name, std::u16string_view value);
 
 private:

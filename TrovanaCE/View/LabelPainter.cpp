@@ -15,6 +15,9 @@ constexpr int32_t kSymbolMargin = 10;
 constexpr int32_t kAboveLine = 4;  // pixels, besides half the letters' height
 constexpr std::u16string_view kBetweenTokens = u" #";
 
+// More than a screen is as good as any number.
+int32_t Pixels(double value) { return SaturateCast<int16_t>(value); }
+
 // --- Symbols: "#fS52-C:12 r0x0000FF s65", several one after another
 
 // What follows the word, when the token begins with it.
@@ -101,9 +104,8 @@ void LabelPainter::DrawSymbol(DrawPass& pass) {
     SymbolStyle symbol;
     symbol.colors.background = pass.params.textBackground;
     text = ReadSymbol(text, symbol);
-    symbol.size = SaturateCast<int32_t>(symbol.size * pass.params.symbolFactor);
-    symbol.offset = {SaturateCast<int32_t>(symbol.offset.x * pass.params.roadUnit),
-                     SaturateCast<int32_t>(symbol.offset.y * pass.params.roadUnit)};
+    symbol.size = Pixels(symbol.size * pass.params.symbolFactor);
+    symbol.offset = {Pixels(symbol.offset.x * pass.params.roadUnit), Pixels(symbol.offset.y * pass.params.roadUnit)};
     symbol.margin = kSymbolMargin;
     pass.device.MeasureLabel(anchor, symbol);
     pass.device.DrawLabel(symbol);
@@ -128,7 +130,7 @@ bool LabelPainter::ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& box
         style.angleDeg = value * 0.1;
         break;
       case kOffset:
-        style.offset.y = SaturateCast<int32_t>(value * pass.params.roadUnit);
+        style.offset.y = Pixels(value * pass.params.roadUnit);
         break;
       case kTextSize:
         style.size = value;
@@ -172,7 +174,7 @@ void LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   if (isAlong) {
     label.direction = place.direction;
     style.angleDeg = place.direction.angleDeg;
-    shift.y = -SaturateCast<int32_t>(pass.device.MmToPixels(style.size * params.unitMm * 0.5)) - kAboveLine;
+    shift.y = -Pixels(pass.device.MmToPixels(style.size * params.unitMm * 0.5)) - kAboveLine;
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
   if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return;

@@ -29,6 +29,7 @@ public:
   // A word of the record that has begun.
   void Set(size_t offset, uint32_t value) { std::memcpy(&block_[start_ + offset], &value, sizeof value); }
   size_t Size() const { return block_.size() - start_; }
+  size_t Total() const { return block_.size(); }
   ScriptCommandBlock Take() { return std::move(block_); }
 
 private:
@@ -57,7 +58,7 @@ bool AddView(Builder& out, std::u16string_view& text) {
 bool AddRoute(Builder& out, std::u16string_view& text) {
   size_t used = 0;
   const int32_t points = WcsToLong(text, &used);
-  if (points < 1 || points > kMaxRoutePoints) return false;
+  if (points < 1 || points > kMaxRoutePoints) return true;  // no route, and no record
   text.remove_prefix(used);
   out.Begin(kScriptSetRoute);
   out.Add(points);
@@ -125,7 +126,9 @@ ScriptCommandBlock BuildScriptCommands(std::u16string_view text) {
     const Command* command = FindCommand(text);
     text.remove_prefix(command ? command->word.size() : 1);
     if (!command) continue;
+    const size_t before = out.Total();
     if (!command->add(out, text)) return {};
+    if (out.Total() == before) continue;
     out.End();
     ++count;
   }

@@ -20,6 +20,6 @@ enum ScriptRecord : uint32_t {
 
 using ScriptCommandBlock = std::vector<uint8_t>;
 
-// In the order of the text, at most 31. Empty when the text isn't a script, or when a command in it is incomplete:
-// half a script would leave the map in a state that nobody asked for.
+// In the order of the text, at most 31. A route without points, or with more than 256, is left out. Empty when the text
+// isn't a script, or when numbers are missing in it: half a script would leave the map in a state that nobody asked for.
 ScriptCommandBlock BuildScriptCommands(std::u16string_view text);

@@ -82,9 +82,9 @@ bool SettingsList::WriteIni() const {
 }
 
 bool SettingsList::ReadIni(std::u16string_view fileName) {
-  // Opening doesn't read a file again that is bound already, and what the store holds by then may be another's.
   IniOpen(fileName);
-  if (!IniStore::Instance().Load()) return false;
+  IniStore& store = IniStore::Instance();
+  if (!store.HoldsFile() && !store.Load()) return false;  // it may be there by now
   for (SettingsNode& item : items_) {
     const SettingsValue now = StoredValue(item);
     if (!item.save || now.index() == 0) continue;

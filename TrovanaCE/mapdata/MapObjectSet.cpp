@@ -111,6 +111,22 @@ bool MapObjectSet::ReadWord(uint32_t number, ObjectWord& word) const {
   return true;
 }
 
+std::vector<uint32_t> MapObjectSet::FindMajorWords(WordRange among) const {
+  static_assert(ObjectWord::kMajor == 0x8000);  // the highest bit of the category's second byte
+  constexpr size_t kFlagsAt = offsetof(ObjectWord, category) + 1;
+  std::vector<uint32_t> found;
+  const uint32_t size = WordSize();
+  for (uint32_t i = among.begin, count = 0; i < among.end; i += count) {
+    const auto bytes = words_.At(i * size, size);
+    count = std::min(static_cast<uint32_t>(bytes.size() / size), among.end - i);
+    if (count == 0) break;
+    for (uint32_t k = 0; k < count; ++k) {
+      if (bytes[k * size + kFlagsAt] & 0x80) found.push_back(i + k);
+    }
+  }
+  return found;
+}
+
 FileText MapObjectSet::GetWordText(const ObjectWord& word) const {
   const auto bytes = RecordBytes(word.record);
   return FileText(bytes.subspan(std::min<size_t>(word.offset, bytes.size())));

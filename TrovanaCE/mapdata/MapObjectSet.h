@@ -95,6 +95,8 @@ public:
   uint32_t LetterCount() const { return header_.letters.count; }
   WordRange FindWords(std::u16string_view capitals) const;
   WordRange FindWords(std::u16string_view capitals, WordRange among) const;
+  // Those with ObjectWord::kMajor.
+  std::vector<uint32_t> FindMajorWords(WordRange among) const;
   // The bytes of a record, and maybe more.
   std::span<const uint8_t> RecordBytes(ObjectHandle object) const;
   // Between searches: gives memory back.

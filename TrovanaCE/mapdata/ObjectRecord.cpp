@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr size_t kMaxName = 256;  // with the zero at its end
-
 // Reads values one after another; past the end they are zero, and Failed tells.
 class ValueReader {
 public:
@@ -60,46 +58,6 @@ AttributeValue::Value ReadValue(ValueReader& reader, size_t type) {
   }
 }
 
-template <class T>
-void Append(std::vector<uint8_t>& bytes, const T& value) {
-  const auto* from = reinterpret_cast<const uint8_t*>(&value);
-  bytes.insert(bytes.end(), from, from + sizeof value);
-}
-
-// A text or list behind its count.
-template <class Range>
-void AppendCounted(std::vector<uint8_t>& bytes, const Range& values) {
-  Append(bytes, static_cast<uint16_t>(values.size()));
-  for (const auto value : values) Append(bytes, value);
-}
-
-void AppendAttribute(std::vector<uint8_t>& bytes, const AttributeValue& attribute) {
-  Append(bytes, attribute.code);
-  Append(bytes, static_cast<uint16_t>(attribute.value.index()));
-  std::visit(
-      [&bytes]<class T>(const T& value) {
-        if constexpr (std::is_arithmetic_v<T>) {
-          Append(bytes, value);
-        } else if constexpr (std::is_same_v<T, std::vector<uint16_t>>) {
-          AppendCounted(bytes, value);
-        } else if constexpr (!std::is_same_v<T, std::monostate>) {
-          AppendCounted(bytes, value + typename T::value_type(0));
-        }
-      },
-      attribute.value);
-}
-
-size_t LengthOf(const AttributeValue::Value& value) {
-  return std::visit(
-      []<class T>(const T& v) -> size_t {
-        if constexpr (std::is_arithmetic_v<T> || std::is_same_v<T, std::monostate>)
-          return 0;
-        else
-          return v.size();
-      },
-      value);
-}
-
 }  // namespace
 
 const std::u16string* ObjectText::FindText(uint16_t attribute) const {
@@ -143,8 +101,9 @@ void ObjectRecord::ReadText(uint16_t setVersion, ObjectText& text) const {
   text.code = code;
   text.attributes.clear();
   if (nameAttribute != 0) {
-    std::u16string& value = text.attributes.emplace_back(nameAttribute).value.emplace<std::u16string>();
-    name.AppendTo(value);
+    std::u16string label;
+    name.AppendTo(label);
+    text.attributes.push_back({nameAttribute, std::move(label)});
   }
   ValueReader reader(attributes);
   for (uint32_t i = 0; i < attributeCount; ++i) {
@@ -154,43 +113,4 @@ void ObjectRecord::ReadText(uint16_t setVersion, ObjectText& text) const {
     if (reader.Failed()) return;
     text.attributes.push_back({attribute, std::move(value)});
   }
-}
-
-bool AppendObjectRecord(std::vector<uint8_t>& records, MapPoint at, const ObjectText& text, int name) {
-  const size_t start = records.size();
-  const std::u16string* label = nullptr;
-  if (name >= 0 && static_cast<size_t>(name) < text.attributes.size())
-    label = std::get_if<std::u16string>(&text.attributes[name].value);
-  if (name >= 0 && (!label || label->size() >= kMaxName)) return false;
-
-  LayerRecord head = {at.y, at.x};
-  LayerRecordTail tail;
-  tail.code = text.code;
-  if (label) {
-    head.name = static_cast<uint16_t>(label->size() + 1);
-    tail.nameAttribute = text.attributes[name].code;
-  }
-  Append(records, head);
-  if (label) {
-    for (const char16_t c : *label) Append(records, c);
-  }
-  Append(records, char16_t(0));
-  const size_t tailAt = records.size();
-  Append(records, tail);
-  bool fits = true;
-  for (size_t i = 0; i < text.attributes.size() && fits; ++i) {
-    if (static_cast<int>(i) == name) continue;
-    fits = LengthOf(text.attributes[i].value) < 0xFFFF;
-    if (fits) AppendAttribute(records, text.attributes[i]);
-    ++tail.attributes;
-    fits = fits && records.size() - start < 0xFFFF;
-  }
-  if (!fits) {
-    records.resize(start);
-    return false;
-  }
-  head.size = static_cast<uint16_t>(records.size() - start);
-  std::memcpy(records.data() + start, &head, sizeof head);
-  std::memcpy(records.data() + tailAt, &tail, sizeof tail);
-  return true;
 }

@@ -148,21 +148,11 @@ void ObjectSearch::FindNamed(size_t pageSize) {
   for (; i < words.end && candidates_.size() <= pageSize; ++i) consider(i);
   if (candidates_.size() <= pageSize) return;
   hasMore_ = true;
-  FindMajors();
+  // Of all words with this letter: the next ones typed find them here.
+  const WordRange letter = set_.FindWords(std::u16string_view(capitals_).substr(0, 1));
+  if (letter != majorsAmong_) majors_ = set_.FindMajorWords(majorsAmong_ = letter);
   auto major = std::ranges::lower_bound(majors_, i);
   for (; major != majors_.end() && *major < words.end && candidates_.size() < 2 * pageSize; ++major) consider(*major);
-}
-
-// Of the first letter, so that the next ones typed find them here.
-void ObjectSearch::FindMajors() {
-  const WordRange letter = set_.FindWords(std::u16string_view(capitals_).substr(0, 1));
-  if (letter == majorsAmong_) return;
-  majorsAmong_ = letter;
-  majors_.clear();
-  ObjectWord word;
-  for (uint32_t i = letter.begin; i < letter.end; ++i) {
-    if (set_.ReadWord(i, word) && (word.category & ObjectWord::kMajor)) majors_.push_back(i);
-  }
 }
 
 // Major ones first, then those that are called just like the text. Equals come in the order of the index; the usual ones,

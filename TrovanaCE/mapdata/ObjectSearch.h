@@ -94,7 +94,6 @@ private:
 
   // Towns and streets
   void FindNamed(size_t pageSize);
-  void FindMajors();
   Candidate Rank(const ObjectWord& word, uint32_t place) const;
 
   // Layers (LayerSearch.cpp)

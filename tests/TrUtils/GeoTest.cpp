@@ -91,7 +91,7 @@ TEST(Geo, SegmentsAndPolygons) {
   for (const int32_t size : {10, far}) {
     std::vector<MapPoint> square = {{-size, -size}, {-size, size}, {size, size}, {size, -size}};
     EXPECT_EQ(std::abs(PointInPolygon({1, 2}, square)), 8);
-    EXPECT_EQ(PointInPolygon({size, size}, square), 1);
+    for (const MapPoint corner : square) EXPECT_EQ(PointInPolygon(corner, square), 1);
     EXPECT_EQ(PointInPolygon({size, 0}, square), 2);
     square.push_back(square.front());
     EXPECT_EQ(std::abs(PointInPolygon({-1, 2}, square)), 8);

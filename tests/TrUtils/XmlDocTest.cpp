@@ -62,6 +62,13 @@ TEST_F(XmlDocPack, ParsesOnceAndLoadsItsCacheUntilTheEntryChanges) {
   ASSERT_TRUE(again.EnsureLoaded());
   EXPECT_FALSE(again.Tree().FromCache());
   EXPECT_TRUE(again.Find(u"\\\\menu:name=quit"));
+
+  again.SetAttr(u"name", u"exit");
+  ASSERT_TRUE(again.Load(kMenus));
+  EXPECT_EQ(again.GetAttr(u"name"), u"exit");
+  // What was set on an element of one document says nothing about another's.
+  ASSERT_TRUE(again.Load(u"\\General/Menus.xml"));
+  EXPECT_EQ(again.GetAttr(u"name"), u"quit");
 }
 
 TEST_F(XmlDocPack, AFailureLeavesNoHalfDocument) {

@@ -214,7 +214,7 @@ TEST_F(Dashes, FollowTheirPattern) {
   EXPECT_EQ(Draw(flat, {{20, 50}, {75, 50}, {75, 50}, {120, 50}}, {20, 10}, 50), even);
   // What would end just behind a corner ends there.
   EXPECT_EQ(Draw(flat, {{20, 50}, {79.5, 50}, {120, 50}}, {20, 10}, 50),
-            (Runs{{19, 41}, {49, 71}, {78, 100}, {108, 121}}));
+            (Runs{{19, 41}, {49, 71}, {79, 100}, {109, 121}}));
   EXPECT_EQ(Draw(flat, {{20, 50}, {120, 50}}, {20}, 50), (Runs{{19, 41}, {59, 81}, {99, 121}}));
   EXPECT_EQ(Draw(flat, {{20, 50}, {120, 50}}, {0, 0}, 50), whole);
   EXPECT_EQ(Draw(flat, {{20, 50}, {120, 50}}, {}, 50), whole);

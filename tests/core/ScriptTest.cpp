@@ -47,11 +47,11 @@ TEST(Script, CommandsBecomeRecordsInTheOrderOfTheText) {
       {u"trcmd speechrecognize now", "8:48 end "},
       {u"trcmd speechrecognize\u0020\nshow\nhide", "8:68 end "},
       {u"trcmd ", "end "},
+      {u"trcmd setroute 300 1 2 show", "6:8 end "},
+      {u"trcmd delroute setroute -1", "5:8 end "},
       // Not a script, or an incomplete one.
       {u"", ""},
       {u"TRCMD show", ""},
-      {u"trcmd delroute setroute 300 1 2", ""},
-      {u"trcmd delroute setroute -1", ""},
       {u"trcmd delroute setroute 2 10 20 30", ""},
       {u"trcmd hide view 1 2 3 4", ""},
       {u"trcmd view 1 2 nan 4 5", ""},

@@ -144,6 +144,7 @@ TEST_F(SettingsFiles, SavedItemsComeBackFromTheFile) {
                 std::u16string(2, u'\0'));
   EXPECT_EQ(std::filesystem::status(device_.Root() + "/Navi/settings.ini").permissions(), std::filesystem::perms(0600));
 
+  IniOpen(u"empty.ini");  // so that the file is read
   SettingsList list = MakeSettings();
   ASSERT_TRUE(list.ReadIni(u"settings.ini"));
   EXPECT_EQ(Changed(list), u"track name note page time events volume subset_password last ");
@@ -173,6 +174,12 @@ TEST_F(SettingsFiles, WhatTheFileDoesNotSayStays) {
   list = MakeSettings();
   for (int i = 0; i < 2; ++i) EXPECT_FALSE(list.ReadIni(u"default.ini"));
   EXPECT_EQ(list.FindByKey(u"page")->Int(), 0);
+
+  // Nor may reading the settings drop what others have set and not saved yet.
+  ASSERT_TRUE(list.WriteIni());
+  IniSetInt(u"other", 1);
+  ASSERT_TRUE(list.ReadIni(u"settings.ini"));
+  EXPECT_EQ(IniGetInt(u"other", 0), 1);
 }
 
 TEST_F(SettingsFiles, AFailedSaveSaysSo) {

@@ -38,6 +38,8 @@ struct SheetSketch {
   uint32_t scaleUpTo = kNoValue;
   std::optional<Box> box = {};  // the chart's unless given
   size_t size = 0;              // at least
+  uint32_t areaHeight = 0;
+  Bytes content = {};  // one point unless given
 };
 
 struct ChartSketch {
@@ -54,6 +56,7 @@ struct ChartSketch {
   bool withCoverage = true;
   std::vector<SheetSketch> sheets = {{.name = "roads"}};
   std::optional<uint32_t> roadSheet = {};  // of the sheets
+  bool roadsClassified = false;
 };
 
 inline Bytes CoverageSheet(const Box& box) {
@@ -91,6 +94,7 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
   writer.Set(ChartNumber::kCentreLon, static_cast<uint32_t>(centre.x));
   if (sketch.generalMap) writer.Set(ChartNumber::kGeneralMap, 1);
   if (sketch.regionMap) writer.Set(ChartNumber::kRegionMap, *sketch.regionMap);
+  if (sketch.roadsClassified) writer.Set(ChartNumber::kRoadsClassified, 1);
   if (sketch.roadSheet) writer.Set(ChartNumber::kRoadSheet, *sketch.roadSheet);
   if (!sketch.title.empty()) writer.Set(ChartText::kLocalTitle, sketch.title);
   if (!sketch.country.empty()) writer.Set(ChartText::kCountry, sketch.country);
@@ -100,7 +104,7 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
   for (const SheetSketch& sheet : sketch.sheets) {
     SheetWriter content;
     content.AddPointObject(1654, {0, 0});
-    Bytes bytes = content.Build();
+    Bytes bytes = sheet.content.empty() ? content.Build() : sheet.content;
     bytes.resize(std::max(bytes.size(), sheet.size));
     writer.AddMember(sheet.name, bytes);
   }
@@ -122,6 +126,8 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
     group.sheetCount = 1;
     const size_t record = header.sheets.offset + i * sizeof(ChartSheetRecord);
     std::memcpy(file.data() + record + offsetof(ChartSheetRecord, rect), &group.rect, sizeof group.rect);
+    std::memcpy(file.data() + record + offsetof(ChartSheetRecord, areaHeight), &sheet.areaHeight,
+                sizeof sheet.areaHeight);
   }
   ChartLayer layer;
   layer.rect = rect;

@@ -9,7 +9,6 @@
 #include "TrUtils/Strings.h"
 #include "View/style/TrResCatalog.h"
 #include "charts/Charts.h"
-#include "charts/ObjectSets.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ObjectLayers.h"
@@ -31,15 +30,13 @@ std::string Wide(std::string_view text) {
   return wide;
 }
 
-// A device with the chart of a small region.
+// A device with the charts of a small region and its country.
 class ObjectLayersTest : public testing::Test {
 protected:
   ObjectLayersTest() {
-    ChartWriter chart(MapsPath(u"Region.trmap"), BoundsOf(country, region.box), GeoToMap(country.capital));
-    SetIdentity(chart, {1, region.title, 1000000, 50000});
-    AddObjectSets(chart, country, region);
-    AddCoverage(chart, country, region.box, 1);
-    EXPECT_TRUE(chart.Finish());
+    const std::string regions[] = {"Region.trmap"};
+    EXPECT_TRUE(WriteRegionChart(country, region, 1, MapsPath(u"Region.trmap")));
+    EXPECT_TRUE(WriteCountryChart(country, regions, MapsPath(u"Country.trmap")));
     maps.Load();
   }
 
@@ -64,6 +61,14 @@ TEST_F(ObjectLayersTest, AddressesGiveTheirPlaces) {
   const std::unique_ptr<MapObjectSet> streets = layers.OpenSet(0, ChartText::kStreets);
   ASSERT_TRUE(towns && streets);
   ObjectSearch townSearch(*towns), streetSearch(*streets);
+  // A list of the whole country leads to the chart that knows more.
+  const std::unique_ptr<MapObjectSet> all = layers.OpenSet(1, ChartText::kCountryTowns);
+  ASSERT_TRUE(all);
+  ObjectSearch everywhere(*all);
+  const auto capital = everywhere.Begin(country.land.towns[0].name);
+  ASSERT_GE(capital.size(), 1u);
+  EXPECT_EQ(all->Categories().GetName(capital[0].category), maps.GetChart(0)->title);
+
   size_t houses = 0, crossings = 0;
   for (size_t i = 0; i < region.buildings.size(); i += 7) {
     const Building& building = region.buildings[i];

@@ -9,6 +9,7 @@
 #include <set>
 
 #include "View/style/TrDictionary.h"
+#include "charts/OwnPlaces.h"
 #include "mapdata/MapFolder.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/UserLayer.h"
@@ -252,4 +253,10 @@ TEST_F(Places, AreTakenBackFromElsewhere) {
   EXPECT_EQ(run.Names(), (Names{u"Gym", u"Home", u"Work"}));
   EXPECT_EQ(run.layer.TakeText(kept, true), LayerChange::kSaved);
   EXPECT_EQ(run.Names(), Names{u"Home"});
+}
+
+TEST_F(Places, OfTheDemoDeviceAreThere) {
+  ASSERT_TRUE(demo::WriteOwnPlaces(demo::MakeCountry({.roads = 400}), u"\\Maps\\Poi.bkm"));
+  EXPECT_EQ(Program(*this).Names(), (Names{u"Best coffee", u"Grandma", u"Home", u"Work"}));
+  EXPECT_EQ(folder.Log(), "");
 }

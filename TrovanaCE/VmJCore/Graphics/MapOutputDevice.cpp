@@ -4,7 +4,6 @@
 #include <cmath>
 #include <new>
 
-#include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
 #include "platform/Clock.h"
 
@@ -122,7 +121,7 @@ void MapOutputDevice::PlaceText(ScreenPoint anchor, ScreenPoint shift, TextStyle
   const int side = style.offset.x > 0 ? icon.width / 2 : -(icon.width / 2);
   shift = {shift.x + style.offset.x, shift.y + style.offset.y};
   if (across == kAlignCenter) {
-    shift.y += style.offset.y > 0 ? height : -icon.height;
+    if (along != kAlignTop) shift.y += style.offset.y > 0 ? height : -icon.height;
   } else {
     shift.x += across == kAlignRight ? side : -side;
   }
@@ -237,11 +236,22 @@ void MapOutputDevice::DrawAreaLabels(const AreaStyle& area, const ScreenPolygon&
 }
 
 void MapOutputDevice::DrawWideSegment(double x1, double y1, double x2, double y2) {
-  const auto eighths = [](double x, double y) {
-    return ScreenPoint{SaturateCast<int32_t>(x * 8), SaturateCast<int32_t>(y * 8)};
+  constexpr double kThinnest = 2;
+  constexpr double kRise = 0.25;  // fills come out a quarter of a pixel low, which would blur level lines
+  const double length = std::hypot(x2 - x1, y2 - y1);
+  if (!(length > 0)) return;
+  const double x = (x2 - x1) / length, y = (y2 - y1) / length;  // one pixel on
+  const double half = std::max(graphics_->GetLineWidth(), kThinnest) / 2;
+  const auto add = [&](double cornerX, double cornerY, PathStep step) {
+    graphics_->PathAddPointF(cornerX, cornerY - kRise, step);
   };
-  lines_.DrawSegment(*graphics_, SaturateCast<int>(graphics_->GetLineWidth()), graphics_->GetColor(), eighths(x1, y1),
-                     eighths(x2, y2));
+  graphics_->BeginPath();
+  add(x1 - x + y * half, y1 - y - x * half, PathStep::kMoveTo);
+  add(x1 - x - y * half, y1 - y + x * half, PathStep::kLineTo);
+  add(x2 + x - y * half, y2 + y + x * half, PathStep::kLineTo);
+  add(x2 + x + y * half, y2 + y - x * half, PathStep::kLineTo);
+  graphics_->PathCloseToStart();
+  graphics_->FillPathSolid(kCurrentColor);
 }
 
 void MapOutputDevice::DrawShape(const ShapeStyle& shape) {

@@ -16,7 +16,6 @@
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/StyleRecords.h"
 #include "VmJCore/Graphics/jGraphics.h"
-#include "VmJCore/Graphics/jPolygonBatch.h"
 
 class WorkSpace;
 
@@ -71,7 +70,7 @@ public:
   void FillPolygon(const ScreenPolygon& polygon);
   // Repeats the character over the area. Gives up after a tenth of a second.
   void DrawAreaLabels(const AreaStyle& area, const ScreenPolygon& polygon);
-  // In the graphics' colour and line width, with smooth edges.
+  // In the graphics' colour and line width, 2 pixels or more, with smooth edges. Both ends reach a pixel further.
   void DrawWideSegment(double x1, double y1, double x2, double y2);
 
   // ---- Plain shapes
@@ -95,7 +94,6 @@ private:
   std::unique_ptr<jGraphics> graphics_;
   ImageSet* icons_ = nullptr;
   ImageSet* textures_ = nullptr;
-  jPolygonBatch lines_;
   double pixelsPerMm_ = 3;
   double unitScale_ = 25.4 / 72;  // pixels in a size unit
   double diagonalInches_ = 0;     // when that was set

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kPositionLimit = 0x1FFFFFFF;
+constexpr int kPositionLimit = 0x0FFFFFFF;  // leaves room for the text in the numbers that paths are made of
 
 bool IsPosition(int x, int y) {
   return std::abs(int64_t{x}) <= kPositionLimit && std::abs(int64_t{y}) <= kPositionLimit;
@@ -29,8 +29,11 @@ void DrawGlyphs(jGraphics& g, TextState& text, GlyphPen pen, std::u16string_view
   }
 }
 
+// From the top of a glyph's grid, in 1024ths of a pixel.
+int64_t BaselineOf(const TextState& text) { return int64_t{text.face->record.ascent + kFontLineTop} * text.scale.y; }
+
 void DrawUnderline(jGraphics& g, const TextState& text, const GlyphPen& pen, int64_t width) {
-  const int64_t top = int64_t{text.face->record.ascent + kFontLineTop + 20} * text.scale.y;
+  const int64_t top = BaselineOf(text) + int64_t{20} * text.scale.y;
   const int64_t bottom = top + int64_t{15} * text.scale.y;
   g.BeginPath();
   const auto add = [&](int64_t along, int64_t down, PathStep step) {
@@ -43,6 +46,14 @@ void DrawUnderline(jGraphics& g, const TextState& text, const GlyphPen& pen, int
   add(0, bottom, PathStep::kLineTo);
   add(0, top, PathStep::kLineTo);
   g.FillPathSolid(text.color);
+}
+
+// Upright letters stand on a whole row of pixels: between two rows they would be blurred.
+GlyphPen OnWholeRow(const TextState& text, GlyphPen pen) {
+  if (text.scale.dirX != 256 || text.scale.dirY != 0) return pen;
+  const int64_t baseline = GlyphPen{}.Moved(text.scale, 0, BaselineOf(text)).y;
+  const int64_t row = (pen.y + baseline + (1 << (kPenShift - 1))) >> kPenShift;
+  return {pen.x, (row << kPenShift) - baseline};
 }
 
 // The lines of the last layout, with the styles that were on when it began.
@@ -63,7 +74,7 @@ void DrawLines(jGraphics& g, TextState& text, const TextStyles& styles, int x, i
   origin.y -= widest * text.scale.dirY / parts;
   for (const TextLine& line : text.lines) {
     const int64_t indent = widest == 0 ? 0 : (widest - line.width) / parts;
-    const GlyphPen pen = origin.Moved(text.scale, indent, 0);
+    const GlyphPen pen = OnWholeRow(text, origin.Moved(text.scale, indent, 0));
     DrawGlyphs(g, text, pen, line.text);
     if (text.styles.font.underline) DrawUnderline(g, text, pen, line.width);
     origin = origin.Moved(text.scale, 0, int64_t{kFontUnits} * text.scale.y);
@@ -77,10 +88,10 @@ void DrawText(jGraphics& g, int x, int y, std::u16string_view string) {
   if (!text || !IsPosition(x, y)) return;
   const TextStyles styles = text->styles;
   text->LayOut(string);
-  // Nothing of a text this far outside shows.
-  const int64_t roomX = static_cast<int64_t>(string.size()) * text->scale.x + g.GetWidth() / 4;
-  const int64_t roomY = int64_t{text->scale.y} + g.GetHeight() / 4;
-  if (x < -roomX || x > g.GetWidth() + roomX || y < -roomY || y > g.GetHeight() + roomY) return;
+  // Nothing of a text this far outside shows, whatever its direction: its letters and lines are smaller.
+  const int64_t reach =
+      static_cast<int64_t>(string.size()) * text->scale.x + static_cast<int64_t>(text->lines.size()) * text->scale.y;
+  if (x < -reach || x > g.GetWidth() + reach || y < -reach || y > g.GetHeight() + reach) return;
   DrawLines(g, *text, styles, x, y);
 }
 
@@ -126,11 +137,15 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   TextState* text = TextOf(g);
   if (!text) return;
   const int width = box.right - box.left;
+  // Measured as it is drawn, whatever was drawn before.
+  const TextStyles styles{style, text->styles.subscript, text->styles.superscript};
+  text->SelectStyles(styles);
   const size_t fitting = FitText(g, string, width);
   if (fitting < 2 || fitting >= string.size()) {
     return DrawTextAligned(g, box, string, align, textColor, haloColor, style);
   }
   text->wrapped = string;
+  text->SelectStyles(styles);
   const int lines = WrapText(g, text->wrapped, width, u' ', false);
   const int height = (box.bottom - box.top) / lines;
   std::u16string_view rest = text->wrapped;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/PixelBlock.h"
 #include "VmJCore/Graphics/jGraphics.h"
 
@@ -162,25 +161,4 @@ void jPolygonBatch::Flush(jGraphics& graphics) {
       FillInside(graphics, y, left, right, pixel);
     });
   }
-}
-
-void jPolygonBatch::DrawSegment(jGraphics& graphics, int width, uint32_t color, ScreenPoint from, ScreenPoint to) {
-  const Direction direction(SaturateCast<int32_t>(double(to.x) - from.x), SaturateCast<int32_t>(double(to.y) - from.y));
-  const MapRect& clip = graphics.GetClip();
-  if (!direction.IsSet() || clip.left >= clip.right) return;
-  SegmentQuad quad;
-  WideSegmentQuad8(direction, from, to, width, width, quad);
-  SetBase(color);
-  const uint16_t pixel = ColorToPixel(color);
-  QuadRows(quad).ForEach(clip.top, clip.bottom, [&](int y, const QuadRows::Side& left, const QuadRows::Side& right) {
-    const int64_t columns = (right.x >> 16) - (left.x >> 16);
-    if (columns <= 0) return;
-    uint16_t* row = graphics.GetRow(y);
-    for (const Edge& edge : {Edge(left, true, columns), Edge(right, false, columns)}) {
-      edge.ForEachPixel(clip.left, clip.right, [&](int64_t i, int64_t x) {
-        MixToBase(row[x], edge.steep ? edge.fraction * 32 >> 16 : KeptInRun(i, edge.run));
-      });
-    }
-    FillInside(graphics, y, left, right, pixel);
-  });
 }

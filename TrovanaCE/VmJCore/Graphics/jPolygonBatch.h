@@ -27,9 +27,6 @@ public:
   void Flush(jGraphics& graphics);  // the quads stay until Clear
   void Clear() { elements_.clear(); }
 
-  // Draws one segment at once and blends its edges with what lies below: points in eighths of a pixel, width in pixels.
-  void DrawSegment(jGraphics& graphics, int width, uint32_t color, ScreenPoint from, ScreenPoint to);
-
 private:
   struct Element {
     QuadRows rows;

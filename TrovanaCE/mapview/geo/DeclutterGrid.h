@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "TrUtils/MapTypes.h"
-#include "mapview/geo/Directions.h"
 
 class TrDeclutterGrid {
 public:
@@ -21,23 +20,15 @@ public:
   bool TestRect(const MapRect& rect) const;
   void MarkRect(const MapRect& rect);
 
-  // The same for a text that is laid out level, as `rect`, and drawn in a direction about the anchor. What is marked lies
-  // half the text's height above the anchor.
-  bool TestRotatedRect(const MapRect& rect, ScreenPoint anchor, const DirectionD& direction) const;
-  void MarkRotatedRect(const MapRect& rect, ScreenPoint anchor, const DirectionD& direction);
-
 private:
   // Numbers of cells, both ends included; beyond the grid's ends for what lies outside.
   struct Cells {
     int64_t left, top, right, bottom;
   };
   Cells CellsOf(const MapRect& rect) const;
-  // The cells on which a rectangle and a turned one lie, until the visitor answers true.
+  // The cells on which a rectangle lies, until the visitor answers true.
   template <class Visitor>
   bool VisitRect(MapRect rect, Visitor visit) const;
-  template <class Visitor>
-  bool VisitRotatedRect(const MapRect& rect, ScreenPoint anchor, int64_t rise, const DirectionD& direction,
-                        Visitor visit) const;
 
   unsigned shift_;
   MapRect rect_;

@@ -15,21 +15,15 @@ struct Vector64 {
   int64_t y;
 };
 
-// Rounded down, in units of 1 << shift.
-ScreenPoint Corner(ScreenPoint origin, Vector64 offset, int shift) {
-  return {static_cast<int32_t>((origin.x * kOne + offset.x) >> shift),
-          static_cast<int32_t>((origin.y * kOne + offset.y) >> shift)};
+// The offset has 16 bits below the point; rounded down.
+ScreenPoint Corner(ScreenPoint origin, Vector64 offset) {
+  return {static_cast<int32_t>((origin.x * kOne + offset.x) >> 16),
+          static_cast<int32_t>((origin.y * kOne + offset.y) >> 16)};
 }
 
 // What half the width, in sixteenths, adds on the right side; the left one is its opposite.
 Vector64 RightSide(const Direction& direction, int32_t width) {
   return {(int64_t{direction.ub16} * width) >> 5, -((int64_t{direction.ua16} * width) >> 5)};
-}
-
-// Scaled widths of both ends in sixteenths of a pixel.
-std::pair<int32_t, int32_t> EndWidths(const Direction& direction, int32_t fromWidth, int32_t toWidth,
-                                      const WidthScale& fromScale, const WidthScale& toScale) {
-  return {ScaleWidth(direction, fromScale, fromWidth * 16), ScaleWidth(direction, toScale, toWidth * 16)};
 }
 
 }  // namespace
@@ -43,7 +37,7 @@ int32_t ScaleWidth(const Direction& direction, const WidthScale& scale, int32_t 
 
 SegmentQuad WideSegmentQuad(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth,
                             int32_t toWidth, const WidthScale& fromScale, const WidthScale& toScale) {
-  auto [first, last] = EndWidths(direction, fromWidth, toWidth, fromScale, toScale);
+  int32_t first = ScaleWidth(direction, fromScale, fromWidth * 16), last = ScaleWidth(direction, toScale, toWidth * 16);
   if (first < kThin) {
     first = last = kThinWidth;
   } else {
@@ -51,36 +45,22 @@ SegmentQuad WideSegmentQuad(const Direction& direction, ScreenPoint from, Screen
   }
   const Vector64 r0 = RightSide(direction, first), r1 = RightSide(direction, last);
   const int64_t ux = direction.ua16, uy = direction.ub16;
-  return {Corner(from, {r0.x - ux, r0.y - uy}, 16), Corner(from, {-r0.x - ux, -r0.y - uy}, 16),
-          Corner(to, {-r1.x + ux, -r1.y + uy}, 16), Corner(to, {r1.x + ux, r1.y + uy}, 16)};
-}
-
-bool WideSegmentQuad8(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth, int32_t toWidth,
-                      SegmentQuad& corners, const WidthScale& fromScale, const WidthScale& toScale) {
-  const auto [first, last] = EndWidths(direction, fromWidth, toWidth, fromScale, toScale);
-  const bool thin = first < kThin && last < kThin;
-  const Vector64 right = RightSide(direction, thin ? kThinWidth : std::max(first, kThin));
-  const int64_t ux = direction.ua16, uy = direction.ub16;
-  corners = {Corner(from, {(right.x - ux) * 8, (right.y - uy) * 8}, 19),
-             Corner(from, {(-right.x - ux) * 8, (-right.y - uy) * 8}, 19),
-             Corner(to, {(-right.x + ux) * 8, (-right.y + uy) * 8}, 19),
-             Corner(to, {(right.x + ux) * 8, (right.y + uy) * 8}, 19)};
-  return thin;
+  return {Corner(from, {r0.x - ux, r0.y - uy}), Corner(from, {-r0.x - ux, -r0.y - uy}),
+          Corner(to, {-r1.x + ux, -r1.y + uy}), Corner(to, {r1.x + ux, r1.y + uy})};
 }
 
 SegmentQuad FixedLineQuad(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth,
                           int32_t toWidth) {
   const int64_t ux = direction.ua16, uy = direction.ub16;
   const int64_t h0 = int64_t{fromWidth} * 4, h1 = int64_t{toWidth} * 4;
-  return {Corner(from, {-uy * h0 + ux * 8, ux * h0 + uy * 8}, 16),
-          Corner(from, {uy * h0 + ux * 8, -ux * h0 + uy * 8}, 16),
-          Corner(to, {uy * h1 - ux * 8, -ux * h1 - uy * 8}, 16), Corner(to, {-uy * h1 - ux * 8, ux * h1 - uy * 8}, 16)};
+  return {Corner(from, {-uy * h0 + ux * 8, ux * h0 + uy * 8}), Corner(from, {uy * h0 + ux * 8, -ux * h0 + uy * 8}),
+          Corner(to, {uy * h1 - ux * 8, -ux * h1 - uy * 8}), Corner(to, {-uy * h1 - ux * 8, ux * h1 - uy * 8})};
 }
 
 SegmentQuad FixedLineOffset(const Direction& direction, int32_t factor16, ScreenPoint from, ScreenPoint to,
                             int32_t width) {
   const int64_t p = int64_t{direction.ua16} * factor16 / 0x10000 * width / 2;
   const int64_t q = int64_t{direction.ub16} * width / 2;
-  return {Corner(from, {-p - q, p - q}, 16), Corner(from, {-p + q, -p - q}, 16), Corner(to, {p + q, -p + q}, 16),
-          Corner(to, {p - q, p + q}, 16)};
+  return {Corner(from, {-p - q, p - q}), Corner(from, {-p + q, -p - q}), Corner(to, {p + q, -p + q}),
+          Corner(to, {p - q, p + q})};
 }

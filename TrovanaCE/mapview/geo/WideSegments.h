@@ -26,10 +26,6 @@ int32_t ScaleWidth(const Direction& direction, const WidthScale& scale, int32_t 
 SegmentQuad WideSegmentQuad(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth,
                             int32_t toWidth, const WidthScale& fromScale = {}, const WidthScale& toScale = {});
 
-// The same with points in eighths of a pixel and one width, the start's. True when both widths were below 3 pixels.
-bool WideSegmentQuad8(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth, int32_t toWidth,
-                      SegmentQuad& corners, const WidthScale& fromScale = {}, const WidthScale& toScale = {});
-
 // Points and corners in eighths of a pixel, widths in pixels; the ends are drawn in by one pixel. Left comes first.
 SegmentQuad FixedLineQuad(const Direction& direction, ScreenPoint from, ScreenPoint to, int32_t fromWidth,
                           int32_t toWidth);

@@ -104,6 +104,12 @@ TEST_F(Catalog, KeepsSwitchesUntilThePackageChanges) {
   // The new one has the old one's time.
   ASSERT_TRUE(Write(kPlaces + Xml(u"<more/>")));
   EXPECT_EQ(codesOnMap(false), (std::vector<uint16_t>{10, 11}));
+
+  TrDictionary older;  // saved with the time alone
+  ASSERT_TRUE(older.ParseText({reinterpret_cast<const char16_t*>(kPlaces.data()), kPlaces.size() / 2}, 0x5A216000));
+  older.SetGroupFlag(older.FindObjByCode(11), TrDictionary::kOnMap, false);
+  ASSERT_TRUE(older.Save(u"\\Navi\\poi.bxml"));
+  EXPECT_EQ(codesOnMap(false), std::vector<uint16_t>{10});
 }
 
 TEST_F(Catalog, RefusesWhatIsDamaged) {

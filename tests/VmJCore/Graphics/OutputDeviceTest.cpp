@@ -158,6 +158,7 @@ TEST_F(OutputDevice, TextsLieInTheirBox) {
         EXPECT_NEAR(drawn.top, box.top + 3, 1) << label;
         EXPECT_NEAR(drawn.bottom, box.bottom - 3, 1) << label;
         if (placement == kAboveCentre && offset.y <= 0) { EXPECT_LE(drawn.bottom, 150 - 20 + 2 + offset.y); }
+        if (placement == kBelowCentre) { EXPECT_EQ(drawn.top, 150 + 1 + offset.y); }
       }
     }
   }
@@ -188,6 +189,35 @@ TEST_F(OutputDevice, ClosesWhatItStrokes) {
   output_.Graphics().Clear(0);
   output_.FillPolygon({std::span(points).subspan(2), {}, kRed});
   EXPECT_NE(output_.Graphics().GetRow(110)[140], 0);
+}
+
+TEST_F(OutputDevice, WideSegmentsHaveTheirWidthInEveryDirection) {
+  jGraphics& g = output_.Graphics();
+  g.SetColor(kWhite);
+  for (const int width : {1, 3, 8}) {
+    g.SetLineWidth(width);
+    for (int degrees = 0; degrees < 180; degrees += 15) {
+      g.Clear(0);
+      const double x = 60 * std::cos(degrees * M_PI / 180), y = 60 * std::sin(degrees * M_PI / 180);
+      output_.DrawWideSegment(120 - x, 160 - y, 120 + x, 160 + y);
+      double covered = 0, middleX = 0, middleY = 0;
+      for (int row = 0; row < 320; ++row) {
+        for (int column = 0; column < 240; ++column) {
+          const int green = g.GetRow(row)[column] >> 5 & 63;
+          covered += green / 63.0;
+          middleX += green / 63.0 * (column + 0.5 - 120);
+          middleY += green / 63.0 * (row + 0.5 - 160);
+        }
+      }
+      const double area = std::max(width, 2) * 122.0;
+      EXPECT_NEAR(covered / area, 1, 0.15) << width << " " << degrees;
+      EXPECT_NEAR(middleX / covered, 0, 0.2) << width << " " << degrees;
+      EXPECT_NEAR(middleY / covered, 0, 0.2) << width << " " << degrees;
+    }
+  }
+  g.Clear(0);  // sharp where its edges lie between pixels
+  output_.DrawWideSegment(50, 60, 100, 60);
+  EXPECT_EQ(Drawn(), (MapRect{49, 56, 101, 64}));
 }
 
 TEST_F(OutputDevice, AFrameAllocatesNothing) {

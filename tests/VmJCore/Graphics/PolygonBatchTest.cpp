@@ -118,7 +118,6 @@ TEST(PolygonBatch, ClipChangesNoPixel) {
       batch.Clear();
       AddLine(batch, {a, b, c}, width);
       batch.Flush(*g);
-      batch.DrawSegment(*g, width, kWhite, {a.x * 8, a.y * 8}, {c.x * 8, c.y * 8});
     }
     for (int y = 8; y < 40; ++y) {
       for (int x = 9; x < 50; ++x) ASSERT_EQ(part->GetRow(y)[x], whole->GetRow(y)[x]) << x << ' ' << y;

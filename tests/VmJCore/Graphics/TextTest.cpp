@@ -78,6 +78,31 @@ TEST_F(TextTest, FillsTheQuartersThatAGlyphCovers) {
                                                      "...44...", "........"}));
 }
 
+TEST_F(TextTest, UprightLettersStandOnAWholeRow) {
+  for (const double size : {10.26, 13.68, 15.0, 17.1, 20.52}) {
+    for (const int align : {kAlignTop, kAlignBottom, kAlignBaseline}) {
+      g_->Clear(0);
+      UseFont(size);
+      SetTextAlign(*g_, align);
+      DrawText(*g_, 10, 50, u"a");
+      int y = 99;
+      while (Coverage(14, y) == '.') --y;
+      EXPECT_EQ(Coverage(14, y), '4') << size << " " << align;
+      EXPECT_EQ(Coverage(14, y - 1), '#') << size << " " << align;
+    }
+  }
+}
+
+TEST_F(TextTest, DrawsWhatReachesIntoThePicture) {
+  UseFont(16, 90);
+  DrawText(*g_, 80, 220, std::u16string(20, u'a'));  // runs up to row 20
+  EXPECT_EQ(Lit(50), std::pair(80, 92));
+  g_->Clear(0);
+  UseFont(16);
+  DrawText(*g_, 0, -240, std::u16string(17, u'\n') + u"a");
+  EXPECT_EQ(Lit(40), std::pair(0, 10));
+}
+
 TEST_F(TextTest, DrawsAsWideAsItMeasures) {
   const std::pair<const char16_t*, int> cases[] = {
       {u"aaa", 30},       {u"a<b>a</b>a", 32}, {u"a\u4E00a", 27}, {u"a<B>aa\naaaa</B>", 48},
@@ -192,6 +217,13 @@ TEST_F(TextTest, PlacesTextInABox) {
   DrawTextWrapped(*g_, {10, 0, 55, 80}, u"aaa aa", kAlignRight | kAlignTop, kWhite, 0, {});
   EXPECT_EQ(Lit(5), std::pair(25, 55));
   EXPECT_EQ(Lit(45), std::pair(35, 55));
+
+  // Measured as it is drawn: what was drawn before plays no part.
+  g_->Clear(0);
+  SetFontStyle(*g_, {.bold = true});
+  DrawTextWrapped(*g_, {0, 0, 65, 80}, u"aaa aa", kAlignLeft, kWhite, 0, {});
+  EXPECT_EQ(Lit(5), std::pair(0, 60));
+  EXPECT_EQ(Lit(45).second, 0);
 }
 
 TEST_F(TextTest, RefusesWhatNoFontHas) {

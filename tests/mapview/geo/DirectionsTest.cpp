@@ -89,14 +89,6 @@ TEST(WideSegments, Corners) {
   EXPECT_EQ(WideSegmentQuad(down, {20, 10}, {20, 50}, 8, 8, squeezed, squeezed), quad(24, 9, 16, 9, 16, 51, 24, 51));
   EXPECT_EQ(WideSegmentQuad(right, {20, 10}, {60, 10}, 8, 8, squeezed, squeezed), quad(19, 8, 19, 12, 61, 12, 61, 8));
 
-  SegmentQuad corners;
-  EXPECT_FALSE(WideSegmentQuad8(down, {160, 80}, {160, 400}, 8, 2, corners));
-  EXPECT_EQ(corners, quad(24, 9, 16, 9, 16, 51, 24, 51));
-  EXPECT_FALSE(WideSegmentQuad8(down, {164, 80}, {164, 400}, 2, 10, corners));
-  EXPECT_EQ(corners, quad(22, 9, 19, 9, 19, 51, 22, 51));
-  EXPECT_TRUE(WideSegmentQuad8(down, {160, 80}, {160, 400}, 2, 2, corners));
-  EXPECT_EQ(corners, quad(21, 9, 19, 9, 19, 51, 21, 51));
-
   EXPECT_EQ(FixedLineQuad(down, {160, 80}, {160, 400}, 4, 2), quad(144, 88, 176, 88, 168, 392, 152, 392));
   EXPECT_EQ(FixedLineOffset(down, 0x10000, {100, 100}, {100, 200}, 20), quad(90, 90, 110, 90, 110, 210, 90, 210));
 }

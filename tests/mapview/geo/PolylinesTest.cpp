@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "mapview/geo/ElementPoints.h"
 #include "mapview/geo/SegmentIntersection.h"
 
 namespace {
@@ -46,24 +45,6 @@ TEST(Polylines, RegionCode) {
   const MapRect box = {10, 10, 20, 20};
   const std::pair<PointD, int> cases[] = {{{10, 20}, 0}, {{9, 15}, 1}, {{21, 15}, 2}, {{9, 9}, 4}, {{21, 21}, 8}};
   for (const auto& [point, code] : cases) EXPECT_EQ(ClipRegionCode(box, point), code);
-}
-
-TEST(Polylines, ElementPointsAreGivenBack) {
-  struct Source : ElementPointSource {
-    std::span<const PlanePoint> LendPoints(uint32_t element) override {
-      ++lent;
-      return std::span(points).first(element);
-    }
-    void GiveBackPoints(std::span<const PlanePoint> given) override { lent -= given.data() == points ? 1 : 100; }
-    PlanePoint points[3] = {{1, 2}, {3, 4}, {5, 6}};
-    int lent = 0;
-  } source;
-  {
-    const ElementPointCursor cursor(source, 2), none(source, 0);
-    EXPECT_EQ(cursor.Points().size(), 2u);
-    EXPECT_EQ(source.lent, 2);
-  }
-  EXPECT_EQ(source.lent, 0);
 }
 
 TEST(IntersectSegments, EveryKind) {

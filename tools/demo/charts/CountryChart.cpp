@@ -1,6 +1,7 @@
 // The charts that show the country from afar: one of itself, and one of the ocean that it lies in.
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
+#include "charts/ObjectSets.h"
 #include "country/Chance.h"
 #include "mapview/geo/PlaneTransform.h"
 
@@ -105,6 +106,7 @@ bool WriteCountryChart(const Country& country, std::span<const std::string> regi
   AddLand(chart, country, box);
   AddRoads(chart, country, country.overview, kCountryId);
   AddNames(chart, country);
+  AddCountryTowns(chart, country);
   AddCoverage(chart, country, box, 1);
   return chart.Finish();
 }

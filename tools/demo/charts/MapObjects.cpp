@@ -82,11 +82,11 @@ std::vector<GeoPoint> MapSheet::ToGeo(std::span<const Vec> line) {
   return out;
 }
 
-void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour, uint32_t scaleUpTo) {
+void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour) {
   std::vector<std::vector<GeoPoint>> shape;
   for (const Line& ring : rings) shape.push_back(ToGeo(ring));
-  const ObjectValue values[] = {{kShownUpTo, scaleUpTo}, {kColor, BlueFirst(colour)}};
-  sheet_.AddArea(kAreaClass, std::span(values).subspan(scaleUpTo == kNoValue ? 1 : 0), shape);
+  const ObjectValue values[] = {{kColor, BlueFirst(colour)}};
+  sheet_.AddArea(kAreaClass, values, shape);
 }
 
 void MapSheet::AddBuilding(const Building& building) {

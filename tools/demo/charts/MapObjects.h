@@ -53,7 +53,7 @@ public:
   MapSheet(const Country& country, Vec centre, uint32_t coarseness = 1)
       : country_(country), sheet_(country.ToGeo(centre), coarseness) {}
 
-  void AddArea(std::span<const Line> rings, uint32_t colour, uint32_t scaleUpTo = kNoValue);
+  void AddArea(std::span<const Line> rings, uint32_t colour);
   void AddBuilding(const Building& building);
   void AddRoad(const Road& road);
   // The look as the renderer's style strings have it.

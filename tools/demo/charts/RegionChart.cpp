@@ -3,6 +3,7 @@
 
 #include "charts/Cells.h"
 #include "charts/Charts.h"
+#include "charts/ObjectSets.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace demo {
@@ -179,6 +180,7 @@ bool WriteRegionChart(const Country& country, const Region& region, uint32_t map
   AddLand(chart, country, region);
   AddRoads(chart, country, region, mapId);
   AddNames(chart, country, region);
+  AddObjectSets(chart, country, region);
   AddCoverage(chart, country, box, 1);
   return chart.Finish();
 }

@@ -3,7 +3,6 @@
 
 #include <cmath>
 #include <cstdint>
-#include <span>
 
 namespace demo {
 
@@ -23,10 +22,6 @@ public:
   double Between(double low, double high) { return low + (high - low) * Unit(); }
   uint32_t Below(uint32_t end) { return static_cast<uint32_t>((Next() >> 32) * end >> 32); }
   bool OneIn(uint32_t n) { return Below(n) == 0; }
-  template <class T>
-  const T& Pick(std::span<const T> items) {
-    return items[Below(static_cast<uint32_t>(items.size()))];
-  }
 
 private:
   uint64_t state_;

@@ -74,13 +74,16 @@ void Divider::Weigh(const Style& style, const Vec* through) {
     for (size_t b = a + 1; b < places_.size(); ++b) {
       const Place &from = places_[a], &to = places_[b];
       if (from.side == to.side) continue;
+      // A road from coast to coast would lead nowhere.
+      if (IsRoad(style.border.kind) && from.cost == kAtBarrier && to.cost == kAtBarrier) continue;
+      if (style.goesOn && from.cost != kOverBarrier && to.cost != kOverBarrier) continue;
       const Vec wayIn = Unit((through ? *through : to.at) - from.at),
                 wayOut = Unit((through ? *through : from.at) - to.at);
       const double squareIn = Dot(wayIn, from.inwards), squareOut = Dot(wayOut, to.inwards);
       if (squareIn < kSteepest || squareOut < kSteepest) continue;
       const double part = (to.swept - from.swept + Cross(to.at - outline_[0], from.at - outline_[0])) / all;
       const double smaller = std::min(part, 1 - part);
-      if (smaller < (through ? 0.04 : 0.2)) continue;
+      if (smaller < (through || style.goesOn ? 0.04 : 0.2)) continue;
       const double length =
           through ? Distance(from.at, *through) + Distance(*through, to.at) : Distance(from.at, to.at);
       double cost = length / size + 2.5 * (0.5 - smaller) + style.square * 3 * (2 - squareIn - squareOut) +

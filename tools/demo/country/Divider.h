@@ -18,6 +18,7 @@ public:
     double square = 1;  // how much right angles matter
     double whim = 0.2;  // how much chance does
     bool isWinding = false;
+    bool goesOn = false;  // from a road that ends at a railway or a motorway, or not at all
   };
 
   Divider(Partition& land, Chance& chance) : land_(land), chance_(chance) {}

@@ -52,8 +52,8 @@ struct FarLand {
 };
 
 struct Landscape {
-  Line coast;                     // counter-clockwise, as all outlines
-  std::vector<Line> isles;        // in the sea and in rivers
+  Line coast;               // counter-clockwise, as all outlines
+  std::vector<Line> isles;  // in the sea and in rivers
   std::vector<Line> piers;
   std::vector<FarLand> farLands;  // beyond the horizon
   std::vector<River> rivers;

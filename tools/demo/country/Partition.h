@@ -69,9 +69,7 @@ public:
   uint32_t RoadsAt(uint32_t side) const;
   uint32_t SideCount() const { return static_cast<uint32_t>(sides_.size()); }
   uint32_t FaceCount() const { return static_cast<uint32_t>(faces_.size()); }
-  // One of its sides.
-  uint32_t SideOf(uint32_t face) const { return faces_[face]; }
-  // All of them, in their order.
+  // In their order.
   void SidesOf(uint32_t face, std::vector<uint32_t>& sides) const;
   Line Outline(uint32_t face) const;
 

@@ -204,12 +204,15 @@ private:
         addJunction(way.Along(exit) - kRampStart);
         addJunction(way.Along(exit) + kRampStart);
       }
-      addJunction(0);
-      addJunction(way.length);
       // Where the motorway ends at another road both carriageways meet it.
       const uint32_t first = motorway.sides.front(), last = Partition::Twin(motorway.sides.back());
-      if (land_.RoadsAt(first) > 0) junctions[isBack ? way.length : 0] = JunctionAt(land_[first].start);
-      if (land_.RoadsAt(last) > 0) junctions[isBack ? 0 : way.length] = JunctionAt(land_[last].start);
+      for (const auto& [end, at] : {std::pair(first, isBack ? way.length : 0), {last, isBack ? 0 : way.length}}) {
+        if (land_.RoadsAt(end) > 0) {
+          junctions[at] = JunctionAt(land_[end].start);
+        } else {
+          addJunction(at);
+        }
+      }
 
       for (auto from = junctions.begin(), to = std::next(from); to != junctions.end(); from = to++) {
         Road road = {.grade = LineKind::kMotorway, .isOneWay = true, .route = kMotorwayRoute};
@@ -229,8 +232,9 @@ private:
 
   // Off the motorway before the exit (-1), or onto it behind (1).
   Road Ramp(const Carriageway& way, double at, int side, uint32_t crossing) const {
-    const Line through = {way.Place(at + side * kRampStart, kMotorwayHalf), way.Place(at + side * (kRampStart - 90), 15),
-                          way.Place(at + side * (kRampStart - 190), 34), region_.junctions[crossing]};
+    const Line through = {way.Place(at + side * kRampStart, kMotorwayHalf),
+                          way.Place(at + side * (kRampStart - 90), 15), way.Place(at + side * (kRampStart - 190), 34),
+                          region_.junctions[crossing]};
     Road ramp = {.grade = LineKind::kSecondaryRoad, .kind = Road::kRamp, .isOneWay = true, .lanes = 1};
     ramp.points = Simplified(Smooth(through, 15), kStraight);
     if (side > 0) std::ranges::reverse(ramp.points);

@@ -50,7 +50,10 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
     std::ranges::sort(arms, {}, &Arm::angle);
     for (Arm& arm : arms) {
       Road& road = region.roads[arm.end / 2];
-      arm.junction = AddJunction(region, arm.end % 2 ? road.points.back() : road.points.front());
+      const Vec at = arm.end % 2 ? road.points.back() : road.points.front();
+      // The first takes over the junction that was.
+      arm.junction = &arm == &arms[0] ? junction : AddJunction(region, at);
+      region.junctions[arm.junction] = at;
       (arm.end % 2 ? road.to : road.from) = arm.junction;
     }
     // Traffic keeps right, so it goes round counter-clockwise.

@@ -131,7 +131,7 @@ public:
         add(other);
       }
     }
-    DropUselessRoads();
+    FinishRoads(finished);
     for (const uint32_t face : finished) Use(face);
     for (size_t i = 0; i < finished.size();) {
       const uint32_t face = finished[i], other = DivideFields(face);
@@ -144,6 +144,7 @@ public:
       out_.uses[other] = OpenUse(other);
       finished.push_back(other);
     }
+    ForgetGhostVillages();
   }
 
 private:
@@ -198,7 +199,7 @@ private:
   static double BlockAt(const Town& town, Vec p) {
     if (IsPark(town, p)) return 40 * kHectare;
     const double out = Distance(town.centre, p) / town.radius;
-    return (0.8 + 2.1 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
+    return (0.95 + 2.4 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
   }
   // How many blocks people want to have in the face, and how much of it is town.
   double BlocksIn(const Line& outline, double area, double& townPart) const {
@@ -240,24 +241,64 @@ private:
       style.border.kind = area > 900 * kHectare ? LineKind::kSecondaryRoad : LineKind::kStreet;
       style.gap = std::min(220.0, std::sqrt(area) / 5);
       style.isWinding = true;
+      const Vec* const village = VillageIn(outline);
+      if (village) {
+        const uint32_t other = divider_.Divide(face, style, village);
+        if (other != kNone) return other;
+      }
     }
     return divider_.Divide(face, style);
   }
 
-  // Those that reached a motorway or a railway, but nobody has gone on with beyond it.
-  void DropUselessRoads() {
-    const auto isBarrier = [&](uint32_t side) {
-      const LineKind kind = out_.land.BorderOf(side).kind;
-      return kind == LineKind::kMotorway || kind == LineKind::kRailway;
-    };
-    for (uint32_t end = 0; end < out_.land.SideCount(); ++end) {
-      if (!isBarrier(end) || out_.land.RoadsAt(end) != 1) continue;
-      for (uint32_t side = end; out_.land.RoadsAt(side) == 1;) {
-        while (!IsRoad(out_.land.BorderOf(side).kind)) side = out_.land[Partition::Twin(side)].next;
-        out_.land.BorderOf(side).kind = LineKind::kHedge;
+  // One that no road has reached yet.
+  const Vec* VillageIn(Line outline) const {
+    outline.push_back(outline.front());
+    const Vec* found = nullptr;
+    out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
+      if (!found && IsInside(outline, town.centre) && DistanceTo(outline, town.centre) > 60) found = &town.centre;
+    });
+    return found;
+  }
+
+  bool IsBarrier(uint32_t side) const {
+    const LineKind kind = out_.land.BorderOf(side).kind;
+    return kind == LineKind::kMotorway || kind == LineKind::kRailway;
+  }
+
+  // Those that reached a motorway or a railway and haven't gone on beyond it do so now, or are given up.
+  void FinishRoads(std::vector<uint32_t>& finished) {
+    Partition& land = out_.land;
+    for (uint32_t end = 0; end < land.SideCount(); ++end) {
+      if (!IsBarrier(end) || !IsBarrier(land[end].previous) || land.RoadsAt(end) != 1) continue;
+      const Divider::Style style = {.border = {LineKind::kStreet}, .gap = 60, .isWinding = true, .goesOn = true};
+      const uint32_t other = divider_.Divide(land[end].face, style);
+      if (other == kNone) continue;
+      out_.uses.push_back(LandUse::kMeadow);
+      finished.push_back(other);
+    }
+    for (uint32_t end = 0; end < land.SideCount(); ++end) {
+      for (uint32_t side = end; IsBarrier(end) && land.RoadsAt(side) == 1;) {
+        while (!IsRoad(land.BorderOf(side).kind)) side = land[Partition::Twin(side)].next;
+        land.BorderOf(side).kind = LineKind::kHedge;
         side = Partition::Twin(side);
       }
     }
+  }
+
+  // Where no block came about nobody lives.
+  void ForgetGhostVillages() {
+    std::vector<int> blocks(out_.towns.Towns().size());
+    for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) {
+      if (out_.uses[face] != LandUse::kHomes) continue;
+      const Vec centre = CentreOf(out_.land.Outline(face));
+      out_.towns.ForNear({centre, centre}, 0, [&](uint32_t town, const Town&) { ++blocks[town]; });
+    }
+    TownIndex real;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      const bool isGreat = i < landscape_.towns.size();
+      if (isGreat || blocks[i] > 1) real.Add(out_.towns.Towns()[i]);
+    }
+    out_.towns = std::move(real);
   }
 
   // Tracks lead to the fields, hedges part them.
@@ -296,10 +337,6 @@ private:
     const double area = AreaOf(outline);
     double townPart;
     BlocksIn(outline, area, townPart);
-    if (townPart < 0.5 || area > 9 * kHectare) {
-      out_.uses[face] = OpenUse(face);
-      return;
-    }
     const Vec centre = CentreOf(outline);
     LandUse use = LandUse::kHomes;
     out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
@@ -308,7 +345,14 @@ private:
       if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;
       if (IsInside(outline, town.centre + Vec{15, 20})) use = LandUse::kSquare;
     });
-    out_.uses[face] = IsPromenade(face) ? LandUse::kPark : use;
+    // Where streets are missing there are no homes either.
+    const double largest = use == LandUse::kIndustry ? 25 : 9;
+    if (townPart < 0.5 || area > largest * kHectare) {
+      use = OpenUse(face);
+    } else if (IsPromenade(face)) {
+      use = LandUse::kPark;
+    }
+    out_.uses[face] = use;
   }
 
   const Landscape& landscape_;

@@ -90,7 +90,7 @@ void NameStreets(Region& region) {
     }
     const Road& road = region.roads[start / 2];
     const bool isCyrillic = towns[town].isCyrillic;
-    const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > towns[town].radius;
+    const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > 1200;
     // Each town begins somewhere else in the list.
     street.name = isGreat && towns[town].population > 2000 ? MainStreetName(isCyrillic, town % 10 + avenues[town]++)
                                                            : StreetName(isCyrillic, town * 7 % 40 + lanes[town]++);

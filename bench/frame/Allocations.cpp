@@ -1,0 +1,2 @@
+// This program counts, too.
+#include "VmJCore/Graphics/Allocations.cpp"
