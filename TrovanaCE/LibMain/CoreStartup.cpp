@@ -91,7 +91,7 @@ void Core::OpenSettings() {
   app_.SetLogin(IniGetString(u"subset_login", {}));
   app_.SetPassword(IniGetString(u"subset_password", {}));
   core_.memoryIndicatorMb = static_cast<uint32_t>(IniGetInt(u"MemoryIndicatorInMB", 0));
-  IniSetInt(u"MemoryIndicatorInMB", core_.memoryIndicatorMb);  // for who looks for the key
+  IniSetInt(u"MemoryIndicatorInMB", core_.memoryIndicatorMb);  // settings.ini shows that there is such a key
 }
 
 bool Core::LoadContext() {

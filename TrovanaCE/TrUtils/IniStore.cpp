@@ -100,15 +100,7 @@ bool IniStore::Save() {
   for (const auto& [key, value] : entries_) text.append(key).append(u"=").append(value).append(u"\r\n");
   text.append(2, u'\0');
 
-  UtilFile file;
-  if (!file.OpenWrite(path_, UtilFile::kOwnerOnly)) return false;
-  file.Write(text.data(), text.size() * 2);
-  // Only now, so that a full disk leaves even a damaged file where it is.
-  if (damaged_ && file.Flush()) {
-    KeepDamagedFile(path_);
-    damaged_ = false;
-  }
-  if (!file.Close()) return false;
+  if (!WriteKeepingDamaged(path_, text.data(), text.size() * 2, damaged_, UtilFile::kOwnerOnly)) return false;
   dirty_ = false;
   holdsFile_ = true;
   return true;

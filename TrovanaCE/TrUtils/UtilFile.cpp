@@ -131,13 +131,11 @@ bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out) {
 }
 
 bool WriteWholeFile(std::u16string_view path, const void* data, size_t size, UtilFile::Access access) {
-  UtilFile file;
-  if (!file.OpenWrite(path, access)) return false;
-  file.Write(data, size);
-  return file.Close();
+  bool isDamaged = false;
+  return WriteKeepingDamaged(path, data, size, isDamaged, access);
 }
 
-void KeepDamagedFile(std::u16string_view path) {
+static void KeepDamagedFile(std::u16string_view path) {
   // It may hold anything, a password too.
   if (const platform::File file(platform::OpenFile(path, "rb")); file) platform::MakePrivate(file.get());
   // The first ones are the most likely to hold what their owner misses; only the last one gives way.
@@ -147,4 +145,17 @@ void KeepDamagedFile(std::u16string_view path) {
     LogPrintf("'%s' is damaged and was kept as '%s'", WcsToMb(path).c_str(), WcsToMb(kept).c_str());
     return;
   }
+}
+
+bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
+                         UtilFile::Access access) {
+  UtilFile file;
+  if (!file.OpenWrite(path, access)) return false;
+  file.Write(data, size);
+  // Only now, so that a full disk leaves even a damaged file where it is.
+  if (isDamaged && file.Flush()) {
+    KeepDamagedFile(path);
+    isDamaged = false;
+  }
+  return file.Close();
 }

@@ -59,5 +59,7 @@ bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out);
 // Saves the bytes as a whole file.
 bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,
                     UtilFile::Access access = UtilFile::kEverybody);
-// A file that its reader refused is kept beside its old name, and the log says so, before anything is saved over it.
-void KeepDamagedFile(std::u16string_view path);
+// The same over a file that its reader may have refused. Then that is kept beside its old name, and the log says so; from
+// then on the file isn't damaged any more.
+bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
+                         UtilFile::Access access = UtilFile::kEverybody);

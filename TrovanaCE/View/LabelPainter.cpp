@@ -195,7 +195,7 @@ void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
   if (!pass.walk.ReadLine()) return;
   std::span<const ScreenPoint> longest;
   LineMiddle middle;
-  pass.walk.ScreenLine().ForEachPart([&](std::span<const ScreenPoint> part) {
+  ForEachPart(pass.walk.ScreenLine(), [&](std::span<const ScreenPoint> part) {
     const LineMiddle own = PolylineMidpoint(part);
     if (own.lineLength <= middle.lineLength) return;
     middle = own;

@@ -80,11 +80,10 @@ struct TrDrawParams {
   uint32_t scale = 0;         // the camera's
   uint32_t styleScale = 0;    // which objects and styles are shown
 
-  // Four rectangles of pixels. The last two lie in the flat picture, which is the same as the screen's without tilt.
+  // Rectangles of pixels. The last one lies in the flat picture, which is the same as the screen's without tilt.
   MapRect viewRect;
-  MapRect drawRect;   // a little larger, so that lines don't end in sight
-  MapRect flatRect;   // what the drawing rectangle shows of the ground
-  MapRect sheetRect;  // the same for the chart sheet being drawn; by the map renderer
+  MapRect drawRect;  // a little larger, so that lines don't end in sight
+  MapRect flatRect;  // what the drawing rectangle shows of the ground
 
   bool tilted = false;
   DrawDepths depths;
@@ -110,7 +109,7 @@ struct TrDrawParams {
 
   // ---- By the map renderer, for those who draw after it
   int32_t currentChart = -1;  // the first of the charts in view
-  MapRect visibleMap;
+  MapRect visibleMap;         // cut off at the date line
 };
 
 class TrMapLayer {

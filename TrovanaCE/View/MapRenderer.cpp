@@ -21,7 +21,7 @@ WalkFilter ReadFilter(const ParamXml& catalog, std::u16string_view section, Walk
 }  // namespace
 
 TrMapRenderer::TrMapRenderer(TrResCatalog& catalog, SceneHost& host)
-    : host_(host), nightColors_(catalog), lines_(catalog, nightColors_) {
+    : host_(host), nightColors_(catalog), roads_(catalog, nightColors_), lines_(roads_) {
   constexpr WalkFilter kRough = {.lineBox = 10, .areaBox = 20, .buildingGap = 3, .gap = 3};
   constexpr WalkFilter kDetailed = {.lineBox = 2, .areaBox = 5, .buildingGap = 1, .gap = 3};
   catalog.GetParam(u"filtering2d", u"ScaleSoftStrong", softAbove_);
@@ -95,14 +95,14 @@ void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const Tr
 
 void TrMapRenderer::DrawSheets(DrawPass& pass) {
   while (walk_.NextSheet()) {
-    if (walk_.Sheet().drawOrder > kHighestRoadOrder) lines_.Flush(pass.device.Graphics());
+    if (walk_.Sheet().drawOrder > kHighestRoadOrder) roads_.Flush(pass.device.Graphics());
     constexpr uint32_t kClassified = ChartRecord::kRoadsClassified | ChartRecord::kBinary;
     const ChartRecord* const chart = maps_->GetChart(walk_.Sheet().chart);
     const bool areRoadsClassified = chart && (chart->flags & kClassified) == kClassified;
     while (walk_.NextObject()) DrawObject(pass, areRoadsClassified);
   }
   walk_.EndWalk();
-  lines_.Flush(pass.device.Graphics());
+  roads_.Flush(pass.device.Graphics());
 }
 
 void TrMapRenderer::DrawObject(DrawPass& pass, bool areRoadsClassified) {

@@ -11,6 +11,7 @@
 #include "View/LabelPainter.h"
 #include "View/LinePainter.h"
 #include "View/MapLayer.h"
+#include "View/RoadPainter.h"
 
 class SceneHost;
 class TrResCatalog;
@@ -27,9 +28,6 @@ public:
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
 
-  // How wide roads are at a scale, for those who draw along them.
-  double RoadFactor(double scale) const;
-
 private:
   // The filters of one kind of frame, for small scales and for large ones.
   struct FilterPair {
@@ -41,6 +39,7 @@ private:
     double startBroaden, stopBroaden, broaden;
   };
 
+  double RoadFactor(double scale) const;
   WalkFilter ChooseFilter(const TrDrawParams& params) const;
   void DrawSheets(DrawPass& pass);
   void DrawObject(DrawPass& pass, bool areRoadsClassified);
@@ -58,6 +57,7 @@ private:
   NightColors nightColors_;
   TrPolylineBatch walk_;
   AreaPainter areas_;
+  RoadPainter roads_;
   LinePainter lines_;
   LabelPainter labels_;
   TrLabelList names_;

@@ -11,8 +11,6 @@ namespace {
 constexpr int32_t kEighth = 8;
 constexpr size_t kFewestInRing = 4;  // a triangle and its first point again
 
-ScreenPoint ToPixels(ClipPoint p) { return {p.x >> 3, p.y >> 3}; }
-
 int32_t GapInEighths(double pixels) { return std::max(SaturateCast<int16_t>(pixels), int16_t{1}) * kEighth; }
 
 }  // namespace
@@ -123,14 +121,11 @@ bool TrPolylineBatch::IsPointInView(PlanePoint point) const {
 
 uint64_t TrPolylineBatch::ObjectKey() const {
   const VisibleSheet& sheet = Sheet();
-  return uint64_t{static_cast<uint32_t>(sheet.chart)} << 56 ^ uint64_t { sheet.sheet } << 32 ^ object_->index;
+  return static_cast<uint64_t>(sheet.chart) << 56 ^ static_cast<uint64_t>(sheet.sheet) << 32 ^ object_->index;
 }
 
 ScreenPoint TrPolylineBatch::GetObjectPoint() const {
-  const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(object_->Centre());
-  ScreenPoint screen;
-  camera_->Perspective().ProjectPointInt(ScreenPoint{flat8.x >> 3, flat8.y >> 3}, screen);
-  return screen;
+  return ToScreen(sheet_.Camera().PlaneToScreen8(object_->Centre()));
 }
 
 void TrPolylineBatch::AddElements() {
@@ -167,56 +162,46 @@ void TrPolylineBatch::EndPart(size_t begin, size_t fewest) {
   }
 }
 
+ScreenPoint TrPolylineBatch::ToScreen(ScreenPoint flat8) const {
+  if (!params_->tilted) return {flat8.x >> 3, flat8.y >> 3};
+  PointD screen;
+  camera_->Perspective().ProjectSubpixel(flat8, true, screen);
+  return {SaturateCast<int32_t>(screen.x), SaturateCast<int32_t>(screen.y)};
+}
+
 ScreenShape TrPolylineBatch::ScreenLine() {
   points_.clear();
   sizes_.clear();
-  const TrPerspective& perspective = camera_->Perspective();
   const MapRect& view = params_->drawRect;
-  const ClipPoint* next = FlatShape().points.data();
-  for (const uint32_t size : FlatShape().sizes) {
-    const std::span<const ClipPoint> part(next, size);
-    next += size;
+  ForEachPart(FlatShape(), [&](std::span<const ClipPoint> part) {
     size_t begin = points_.size();
-    int lastSide = kInView;
+    ViewSide lastSide = kInView;
     for (const ClipPoint& flat : part) {
-      ScreenPoint point = ToPixels(flat);
-      int side = kInView;
-      if (params_->tilted) {
-        PointD exact;
-        perspective.ProjectSubpixel({flat.x, flat.y}, true, exact);
-        point = {SaturateCast<int32_t>(exact.x), SaturateCast<int32_t>(exact.y)};
-        side = point.x < view.left ? kLeftOfView : point.x > view.right ? kRightOfView : kInView;
-        // A step beside the view ends the part, and the next one begins where it led.
-        if (side != kInView && side == lastSide) {
-          EndPart(begin, 2);
-          begin = points_.size();
-        }
+      const ScreenPoint point = ToScreen({flat.x, flat.y});
+      const ViewSide side = point.x < view.left ? kLeftOfView : point.x > view.right ? kRightOfView : kInView;
+      // A step beside the view ends the part, and the next one begins where it led.
+      if (side != kInView && side == lastSide) {
+        EndPart(begin, 2);
+        begin = points_.size();
       }
       if (points_.size() == begin || point != points_.back()) points_.push_back(point);
       lastSide = side;
     }
     EndPart(begin, 2);
-  }
+  });
   return {points_, sizes_};
 }
 
 ScreenShape TrPolylineBatch::ScreenArea() {
   points_.clear();
   sizes_.clear();
-  const TrPerspective& perspective = camera_->Perspective();
-  const ClipPoint* next = FlatShape().points.data();
-  for (const uint32_t size : FlatShape().sizes) {
+  ForEachPart(FlatShape(), [&](std::span<const ClipPoint> ring) {
     const size_t begin = points_.size();
-    for (const ClipPoint* const end = next + size; next != end; ++next) {
-      ScreenPoint point = ToPixels(*next);
-      if (params_->tilted) {
-        PointD exact;
-        perspective.ProjectSubpixel({next->x, next->y}, true, exact);
-        point = {SaturateCast<int32_t>(exact.x), SaturateCast<int32_t>(exact.y)};
-      }
+    for (const ClipPoint& flat : ring) {
+      const ScreenPoint point = ToScreen({flat.x, flat.y});
       if (points_.size() == begin || point != points_.back()) points_.push_back(point);
     }
     EndPart(begin, kFewestInRing);
-  }
+  });
   return {points_, sizes_};
 }

@@ -34,17 +34,17 @@ struct WalkFilter {
 struct ScreenShape {
   std::span<const ScreenPoint> points;
   std::span<const uint32_t> sizes;
-
-  // Calls part(points) for each.
-  template <class Part>
-  void ForEachPart(Part part) const {
-    size_t begin = 0;
-    for (const uint32_t size : sizes) {
-      part(points.subspan(begin, size));
-      begin += size;
-    }
-  }
 };
+
+// Calls visit(points) for each part of a shape, a ScreenShape or a ClippedShape.
+template <class Shape, class Visit>
+void ForEachPart(const Shape& shape, Visit visit) {
+  size_t begin = 0;
+  for (const uint32_t size : shape.sizes) {
+    visit(shape.points.subspan(begin, size));
+    begin += size;
+  }
+}
 
 class TrPolylineBatch {
 public:
@@ -88,6 +88,7 @@ private:
   bool IsInView(const MapRect& flat, int32_t depth) const;
   bool IsPointInView(PlanePoint point) const;
   Size SheetSize(double pixels) const;
+  ScreenPoint ToScreen(ScreenPoint flat8) const;
   void AddElements();
   void EndPart(size_t begin, size_t fewest);
 

@@ -28,10 +28,20 @@ size_t TrViewAux::SetQuery(const TrCamera& camera, const MapRect& screen, int32_
 
   TrPerspective::Quad area;
   if (camera.Perspective().VisibleArea(area, farRows)) {
+    // Seen from the first corner, so that the date line lies on the other side of the world.
+    const auto origin = static_cast<uint32_t>(camera.ScreenToMap(area[0]).x);
+    const auto fromThere = [origin](int32_t x) { return static_cast<int32_t>(static_cast<uint32_t>(x) - origin); };
     std::array<MapPoint, 5> ground;
-    for (size_t i = 0; i < ground.size(); ++i) ground[i] = camera.ScreenToMap(area[i % area.size()]);
-    std::erase_if(cells_,
-                  [&](const LayerCell& cell) { return !RectTouchesPolygon(layers_.GetCellRect(cell), ground); });
+    for (size_t i = 0; i < ground.size(); ++i) {
+      const MapPoint corner = camera.ScreenToMap(area[i % area.size()]);
+      ground[i] = {fromThere(corner.x), corner.y};
+    }
+    std::erase_if(cells_, [&](const LayerCell& cell) {
+      MapRect rect = layers_.GetCellRect(cell);
+      rect.left = fromThere(rect.left);
+      rect.right = fromThere(rect.right);
+      return rect.left <= rect.right && !RectTouchesPolygon(rect, ground);
+    });
   }
   return cells_.size();
 }

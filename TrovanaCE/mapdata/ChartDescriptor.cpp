@@ -51,10 +51,6 @@ bool ChartDescriptor::Load(std::u16string_view path) {
          header_.Parse({reinterpret_cast<const char*>(text.data()), text.size()}, path);
 }
 
-void ChartDescriptor::CloseSource() {
-  if (source_) source_->Close();
-}
-
 bool ChartDescriptor::FindSheet(std::string_view name, SourceMember& member) const {
   if (!binary_) {
     member = {.name = name};

@@ -17,8 +17,6 @@ public:
   bool Open(std::u16string_view path);
   // Also one with a text header, "*.dcm", to ask what the chart is.
   bool Load(std::u16string_view path);
-  // Closes the file; the header stays.
-  void CloseSource();
 
   const ChartHeader& Header() const { return header_; }
 
@@ -30,7 +28,6 @@ public:
   // The data of a sheet are in memory once, as long as anybody holds them. Null when there is no such sheet, or it is
   // damaged. Sheets that the header names are held by the chart too, so that they are quickly there again.
   std::shared_ptr<const SheetDecoder> OpenSheetDecoder(ChartText name);
-  void CloseSheetDecoders() { named_.clear(); }
   std::shared_ptr<const SheetDecoder> LoadSheet(uint32_t sheet) const;
 
   // An object set, or part of the road graph. A copy may lie in the folder under the member's name, and stands in for a

@@ -9,6 +9,7 @@
 #include "View/style/PoiTagIndex.h"
 #include "View/style/TrDictionary.h"
 #include "mapdata/ObjectSearch.h"
+#include "mapdata/ViewBoxes.h"
 
 namespace {
 
@@ -47,6 +48,14 @@ struct Cells {
   }
   bool operator==(const Cells&) const = default;
 };
+
+// A box of twice the radius, which may run past the date line.
+MapRegion RegionAround(MapPoint centre, double radiusKm, double cosLat) {
+  const MapRect box = MapBoxAround(centre, radiusKm * 1000, cosLat);  // cut at the date line
+  const int64_t halfWidth = std::max(int64_t{box.right} - centre.x, int64_t{centre.x} - box.left);
+  const int64_t left = centre.x - halfWidth + (centre.x - halfWidth < INT32_MIN ? int64_t{1} << 32 : 0);
+  return {left, box.top, left + 2 * halfWidth, box.bottom};
+}
 
 // How far everything was seen.
 double ReachKm(const ObjectGrid& grid, const Cells& seen, const Cells& all, MapPoint from, double cosLat) {
@@ -94,6 +103,7 @@ void ObjectSearch::FindByTypeName(std::u16string_view text, size_t pageSize) {
   if (const size_t rest = typeNames_->Match(text); !text.empty()) {
     FindObjects(rest == 0 ? std::u16string_view() : std::u16string_view(capitals_).substr(rest), pageSize);
   }
+  RemoveRepeated();
   dictionary_->SetGroupAll(TrDictionary::kSearched, true);
   if (candidates_.size() <= pageSize) FindObjects(capitals_, pageSize);
 }
@@ -124,19 +134,18 @@ void ObjectSearch::Consider(ObjectHandle object, const ObjectRecord& record, std
 // The index tells how the words begin, the names tell the rest, since signs may stand between.
 void ObjectSearch::FindInIndex(WordRange words, std::u16string_view capitals, size_t pageSize) {
   const bool isAllNeeded = IsNear() || sortAttribute_ != 0;
-  const size_t last = candidates_.size() + pageSize;
   ObjectWord word;
   ObjectRecord record;
-  for (uint32_t i = words.begin; i < words.end && (isAllNeeded || candidates_.size() <= last); ++i) {
-    if (!set_.ReadWord(i, word) || !Accepts(word) || word.offset < sizeof(LayerRecord)) continue;
-    if (!record.Parse(set_.RecordBytes(word.record))) continue;
+  TakeWords(words, isAllNeeded ? SIZE_MAX : candidates_.size() + pageSize, [&](uint32_t i) {
+    if (!set_.ReadWord(i, word) || !Accepts(word) || word.offset < sizeof(LayerRecord)) return;
+    if (!record.Parse(set_.RecordBytes(word.record))) return;
     const size_t wordAt = (word.offset - sizeof(LayerRecord)) / 2;
-    if (MatchWord(record.name, wordAt, capitals) == kNoMatch) continue;
+    if (MatchWord(record.name, wordAt, capitals) == kNoMatch) return;
     const double distanceKm = radiusKm_ > 0 ? DistanceKm(record.at) : 0;
     if (distanceKm <= radiusKm_) {
       candidates_.push_back({word.record, static_cast<uint32_t>(wordAt), word.category, 0, distanceKm});
     }
-  }
+  });
 }
 
 // Ring by ring of cells outwards, until nothing that is left can be nearer than what was found.
@@ -146,14 +155,23 @@ void ObjectSearch::FindAround(std::u16string_view capitals, size_t pageSize) {
   const bool isNear = radiusKm_ > 0;
   const MapPoint middle =
       isNear ? *centre_ : MapPoint{std::midpoint(area.left, area.right), std::midpoint(area.top, area.bottom)};
-  const Cells all(grid.CellRangeOfRect(isNear ? MapBoxAround(middle, radiusKm_ * 1000, cosLat_) : area));
-  const Cells own(grid.CellRangeOfRect({middle.x, middle.y, middle.x, middle.y}));
-  const auto first = static_cast<std::ptrdiff_t>(candidates_.size());  // what was found before stays
-
   const auto visit = [&](ObjectHandle object, const ObjectRecord& record) {
     const double distanceKm = isNear ? DistanceKm(record.at) : 0;
     if (distanceKm <= radiusKm_) Consider(object, record, capitals, distanceKm);
   };
+  const ViewBoxes boxes(isNear ? RegionAround(middle, radiusKm_, cosLat_)
+                               : MapRegion{area.left, area.top, area.right, area.bottom});
+  if (boxes.size() > 1) {
+    // Two ends of the grid. Few live there, so all are looked at.
+    for (const MapRect& box : boxes) {
+      grid.ForEachCell(box, [&](uint32_t cell) { set_.ForEachInCell(cell, visit); });
+    }
+    return;
+  }
+  const Cells all(grid.CellRangeOfRect(*boxes.begin()));
+  const Cells own(grid.CellRangeOfRect({middle.x, middle.y, middle.x, middle.y}));
+  const auto first = static_cast<std::ptrdiff_t>(candidates_.size());  // what was found before stays
+
   Cells seen;
   for (int ring = 0; !(seen == all); ++ring) {
     const Cells block = own.Grown(ring);

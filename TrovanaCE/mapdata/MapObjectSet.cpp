@@ -7,9 +7,8 @@
 
 namespace {
 
-constexpr uint16_t kOldestVersion = 5;
+constexpr uint16_t kOldestVersions[] = {6, 5, 7, 5};  // that are read, by the set's kind from kTowns on
 constexpr uint16_t kTopicVersion = 6;
-constexpr uint16_t kClassesVersion = 7;
 constexpr std::u16string_view kTopicPrefix = u"topic:";
 
 // Scrambled records are what they were: they would have to be restored one by one.
@@ -37,8 +36,10 @@ bool MapObjectSet::Open(std::unique_ptr<jStream> stream, uint32_t codePage, std:
 
 bool MapObjectSet::OpenTables() {
   const bool isKnown = header_.kind >= ObjectSetKind::kTowns && header_.kind <= ObjectSetKind::kMoreStreets;
-  const uint16_t oldest = IsLayer() ? kClassesVersion : kOldestVersion;
-  if (header_.magic != ObjectSetHeader::kMagic || !isKnown || header_.version < oldest) return false;
+  if (header_.magic != ObjectSetHeader::kMagic || !isKnown) return false;
+  if (header_.version < kOldestVersions[static_cast<size_t>(Kind()) - static_cast<size_t>(ObjectSetKind::kTowns)]) {
+    return false;
+  }
 
   std::vector<ObjectCategoryRecord> categories;
   std::vector<char16_t> text;

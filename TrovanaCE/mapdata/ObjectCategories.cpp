@@ -14,7 +14,6 @@ void ObjectCategories::Assign(std::span<const ObjectCategoryRecord> records, std
   for (const ObjectCategoryRecord& record : records) {
     categories_.push_back({textAt(record.name), textAt(record.key), record.parent - 1, record.flags});
   }
-  allEnabled_ = true;
   SortNames();
 }
 
@@ -53,10 +52,8 @@ void ObjectCategories::SetEnabled(int category, bool enabled) {
       if (member.parent == category) member.isEnabled = enabled;
     }
   }
-  allEnabled_ = std::ranges::all_of(categories_, &Category::isEnabled);
 }
 
 void ObjectCategories::SetAllEnabled(bool enabled) {
   for (Category& category : categories_) category.isEnabled = enabled;
-  allEnabled_ = enabled || categories_.empty();
 }

@@ -33,7 +33,6 @@ public:
   // All are on at first.
   bool IsEnabled(int category) const { return Has(category) && categories_[category].isEnabled; }
   bool IsAnyEnabled() const;
-  bool AreAllEnabled() const { return allEnabled_; }
   // A group switches what belongs to it, too.
   void SetEnabled(int category, bool enabled);
   void SetAllEnabled(bool enabled);
@@ -51,5 +50,4 @@ private:
 
   std::vector<Category> categories_;
   std::vector<int> byName_;
-  bool allEnabled_ = true;
 };

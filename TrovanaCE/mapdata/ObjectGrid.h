@@ -29,8 +29,6 @@ public:
   };
   // The cells that a box touches; it may lie outside.
   Range CellRangeOfRect(const MapRect& rect) const;
-  uint32_t Rows() const { return rows_; }
-  uint32_t Columns() const { return columns_; }
   uint32_t NumberOf(uint32_t row, uint32_t column) const { return row * columns_ + column; }
   // Calls visit(cell) for those that have objects.
   template <class Visit>

@@ -63,7 +63,8 @@ void ObjectLayers::OnChartClosed(int chart) {
 }
 
 ObjectLayers::Layer* ObjectLayers::Open(Layer& layer, int chart, ChartText table) {
-  if (!layer.set && !layer.hasFailed && maps_.GetDescriptor(chart)) {
+  if (!maps_.GetDescriptor(chart)) return nullptr;  // also of a chart that was switched off, and isn't closed yet
+  if (!layer.set && !layer.hasFailed) {
     // The names of roads belong to the chart's own road sheet.
     layer.set = ReadSet(maps_, chart, table, table != ChartText::kStreets);
     layer.hasFailed = !layer.set;

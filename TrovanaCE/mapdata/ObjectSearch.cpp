@@ -144,15 +144,15 @@ void ObjectSearch::FindNamed(size_t pageSize) {
     const Candidate candidate = Rank(word, place);
     if (candidate.object != kNoObject) candidates_.push_back(candidate);
   };
-  uint32_t i = words.begin;
-  for (; i < words.end && candidates_.size() <= pageSize; ++i) consider(i);
-  if (candidates_.size() <= pageSize) return;
+  const uint32_t next = TakeWords(words, pageSize, consider);
+  if (next == words.end) return;
   hasMore_ = true;
   // Of all words with this letter: the next ones typed find them here.
   const WordRange letter = set_.FindWords(std::u16string_view(capitals_).substr(0, 1));
   if (letter != majorsAmong_) majors_ = set_.FindMajorWords(majorsAmong_ = letter);
-  auto major = std::ranges::lower_bound(majors_, i);
-  for (; major != majors_.end() && *major < words.end && candidates_.size() < 2 * pageSize; ++major) consider(*major);
+  const size_t most = candidates_.size() + pageSize;
+  auto major = std::ranges::lower_bound(majors_, next);
+  for (; major != majors_.end() && *major < words.end && candidates_.size() < most; ++major) consider(*major);
 }
 
 // Major ones first, then those that are called just like the text. Equals come in the order of the index; the usual ones,

@@ -50,8 +50,8 @@ public:
   // Words for classes find all their objects: "cafe cen" the cafés on Central Square. They belong to the filter's
   // dictionary, and a search with them leaves all its classes switched on.
   void SetTypeNames(PoiTagIndex* names) { typeNames_ = names; }
-  // What lies within the radius, the nearest first. With a radius of 0 distances are told, and nothing else changes.
-  // False, and the area stays as it was, when the centre lies outside the layer's.
+  // What lies within the radius; of a layer the nearest first. With a radius of 0 distances are told, and nothing else
+  // changes. False, and the area stays as it was, when the centre lies outside the layer's.
   bool SetSearchArea(GeoPoint centre, double radiusKm);
   // These objects of a layer alone, the nearest first: along a route.
   void SetDistances(std::vector<ObjectDistance> objects);
@@ -84,6 +84,8 @@ private:
     double order = 0;  // the least comes first; of what is near: the distance in km
   };
 
+  template <class Visit>
+  uint32_t TakeWords(WordRange words, size_t most, Visit visit);
   void Finish(size_t pageSize);
   void RemoveRepeated();
   void AppendResult(const Candidate& candidate);
@@ -127,3 +129,19 @@ private:
   std::u16string texts_;  // of the results, each with a zero behind it
   bool hasMore_ = false;
 };
+
+// Calls visit(number) for the words until there are more candidates than that, and answers where it stopped. Objects
+// that were found by several words count once; since it takes time to sort them out, it is done when there may be enough.
+template <class Visit>
+uint32_t ObjectSearch::TakeWords(WordRange words, size_t most, Visit visit) {
+  uint32_t i = words.begin;
+  for (size_t enough = most; i < words.end; ++i) {
+    if (candidates_.size() > enough) {
+      RemoveRepeated();
+      if (candidates_.size() > most) break;
+      enough = 2 * most;
+    }
+    visit(i);
+  }
+  return i;
+}

@@ -5,6 +5,7 @@
 // "north".
 #pragma once
 
+#include <array>
 #include <cstring>
 #include <span>
 #include <string>
@@ -16,10 +17,13 @@ constexpr std::u16string_view kWordDelimiters = u" \t#$%@^-|/({[.,'\\\"\u00AB\r\
 // Nobody types it before a number.
 constexpr char16_t kNumeroSign = u'\u2116';
 
-constexpr bool IsWordDelimiter(char16_t c) {
-  constexpr uint64_t kBelow64 = 0xF1BD00002600, kBelow128 = 0x1800000058000001;
-  return c < 128 ? (c < 64 ? kBelow64 >> c : kBelow128 >> (c - 64)) & 1 : c == u'\u00AB';
-}
+// By character. Beyond these there is none.
+constexpr auto kIsDelimiter = [] {
+  std::array<bool, 256> is = {};
+  for (const char16_t delimiter : kWordDelimiters) is[delimiter] = true;
+  return is;
+}();
+constexpr bool IsWordDelimiter(char16_t c) { return c < kIsDelimiter.size() && kIsDelimiter[c]; }
 
 // Text as it lies in a file: at any address, up to a zero or the end of the bytes.
 class FileText {

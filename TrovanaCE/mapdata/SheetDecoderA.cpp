@@ -411,8 +411,11 @@ bool SheetDecoderA::ReadText(uint32_t offset, SheetAttribute& attribute, std::sp
   const uint8_t* const text = texts_.data + offset;
   const void* const end = std::memchr(text, kTextEnd, texts_.count - offset);
   const size_t whole = end ? static_cast<const uint8_t*>(end) - text : texts_.count - offset;
-  const size_t length = std::min(whole, room.size() - 1);
-  for (size_t i = 0; i < length; ++i) room[i] = alphabet_[text[i]];
+  size_t length = 0;
+  // An alphabet may have a zero, too.
+  for (const size_t most = std::min(whole, room.size() - 1); length < most; ++length) {
+    if ((room[length] = alphabet_[text[length]]) == 0) break;
+  }
   FinishText(length, attribute, room);
   return true;
 }

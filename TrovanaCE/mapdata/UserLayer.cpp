@@ -6,7 +6,8 @@
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "View/style/TrDictionary.h"
+#include "View/style/TrResCatalog.h"
+#include "core/CoreContext.h"
 #include "mapdata/ObjectSetWriter.h"
 
 namespace {
@@ -37,6 +38,11 @@ ObjectHandle FindObject(const MapObjectSet& set, const LayerObject& wanted) {
     });
   }
   return found;
+}
+
+const TrDictionary* DictionaryOf(ObjectLayer layer, const WorkSpace& workSpace) {
+  TrResCatalog* const catalog = workSpace.GetResCatalog();
+  return catalog ? catalog->GetDictionary(GetLayerName(layer)) : nullptr;
 }
 
 }  // namespace
@@ -128,13 +134,13 @@ void UserLayer::Show() {
 LayerChange UserLayer::ShowAndSave() {
   Show();
   const std::string text = GetText();
-  UtilFile file(path_);
-  if (!file.OpenWrite()) return LayerChange::kUnsaved;
-  file.Write(text.data(), text.size());
-  // Only now, so that a full disk leaves even a damaged file where it is.
-  if (isDamaged_ && file.Flush()) {
-    KeepDamagedFile(path_);
-    isDamaged_ = false;
-  }
-  return file.Close() ? LayerChange::kSaved : LayerChange::kUnsaved;
+  const bool isSaved = WriteKeepingDamaged(path_, text.data(), text.size(), isDamaged_);
+  return isSaved ? LayerChange::kSaved : LayerChange::kUnsaved;
 }
+
+// --- All of them
+
+UserLayers::UserLayers(ObjectLayers& shown, const WorkSpace& workSpace, std::u16string_view mapsFolder)
+    : places_(shown, ObjectLayer::kOwnPlaces, DictionaryOf(ObjectLayer::kOwnPlaces, workSpace), mapsFolder),
+      signs_(shown, ObjectLayer::kOwnSigns, DictionaryOf(ObjectLayer::kOwnSigns, workSpace), mapsFolder),
+      cameras_(shown, ObjectLayer::kOwnCameras, DictionaryOf(ObjectLayer::kOwnCameras, workSpace), mapsFolder) {}

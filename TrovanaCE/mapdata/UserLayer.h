@@ -60,3 +60,19 @@ private:
   std::shared_ptr<const MapObjectSet> set_;  // made of them
   bool isDamaged_ = false;                   // the file: it will be kept before anything is saved over it
 };
+
+// All that the user has, from the start of the program on.
+class UserLayers {
+public:
+  UserLayers(ObjectLayers& shown, const WorkSpace& workSpace, std::u16string_view mapsFolder);
+
+  // One of the user's own.
+  UserLayer& Of(ObjectLayer layer) {
+    return layer == ObjectLayer::kOwnSigns ? signs_ : layer == ObjectLayer::kOwnCameras ? cameras_ : places_;
+  }
+
+private:
+  UserLayer places_;
+  UserLayer signs_;
+  UserLayer cameras_;
+};

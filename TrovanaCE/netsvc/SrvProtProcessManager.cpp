@@ -13,7 +13,8 @@ constexpr uint32_t kHangingMs = 180'000;
 
 }  // namespace
 
-SrvProtProcessManager::SrvProtProcessManager(TaskScheduler& root, HistoryLogger& logger) : root_(root), logger_(logger) {
+SrvProtProcessManager::SrvProtProcessManager(TaskScheduler& root, HistoryLogger& logger)
+    : root_(root), logger_(logger) {
   SetRouteToShared(true);
   AddTask(kRepeat, kCheckMs, &hangUpCheck_);
   root_.AddTask(kRepeat, kTickMs, &launcher_);
@@ -44,8 +45,8 @@ void SrvProtProcessManager::AbortHanging() {
     if (idleMs <= kHangingMs) continue;
     const std::string name = job->GetName();
     logger_.BeginSession(u"HANGUP");
-    logger_.Report(u"HANGUP", u"aborting '" + std::u16string(name.begin(), name.end()) + u"'",
-                   static_cast<int>(idleMs), 0);
+    logger_.Report(u"HANGUP", u"aborting '" + std::u16string(name.begin(), name.end()) + u"'", static_cast<int>(idleMs),
+                   0);
     logger_.EndSession();
     job->Abort();
   }

@@ -70,6 +70,11 @@ public:
     maps.emplace(workSpace_, MapsPath(), MapsPath());
     maps->Load();
     device.Init(workSpace_, kWidth, kHeight, 96 / 25.4);
+    RenewView();
+  }
+
+  // One that has drawn full pictures quickly draws no quick ones any more.
+  void RenewView() {
     view.emplace(workSpace_);
     view->SetMapContext(&*maps);
     view->OnResize(device);
@@ -120,6 +125,7 @@ void MeasurePans(MapProgram& program, const char* country) {
       for (const UpdateLevel level : {kQuickFrame, kFullFrame}) {
         std::vector<double> times;
         times.reserve(kPanFrames);
+        program.RenewView();
         Pan(program, scale, pitchDeg, level, nullptr);
         const size_t before = AllocationCount();
         Pan(program, scale, pitchDeg, level, &times);

@@ -16,7 +16,7 @@ TEST(FramePresenter, TheGaugeShowsWhatIsLeft) {
       green += (pixel & 0x07E0) != 0;
       red += (pixel & 0xF800) != 0;
     }
-    EXPECT_EQ(picture->GetRow(259)[100] | picture->GetRow(271)[100], 0) << "the bar is 11 pixels high";
+    EXPECT_EQ(picture->GetRow(259)[100], 0) << "above the bar";
     return std::pair(green, red);
   };
   EXPECT_EQ(greenAndRed(16, 20), std::pair(0, 0));

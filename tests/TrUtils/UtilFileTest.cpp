@@ -144,13 +144,16 @@ TEST(UtilFileTest, ReadsUpdatesAndAppends) {
 TEST(UtilFileTest, KeepsEveryDamagedFile) {
   TempDevice device;
   const std::u16string path = u"\\Navi\\data.xml";
-  for (const char* text : {"first", "second"}) {
-    ASSERT_TRUE(Save(path, text));
-    KeepDamagedFile(path);
+  bool isDamaged = true;
+  ASSERT_TRUE(WriteKeepingDamaged(path, "first", 5, isDamaged));  // nothing to keep
+  for (const std::string text : {"second", "third"}) {
+    isDamaged = true;
+    ASSERT_TRUE(WriteKeepingDamaged(path, text.data(), text.size(), isDamaged));
+    EXPECT_FALSE(isDamaged);
   }
-  EXPECT_EQ(Read(path), "(none)");
+  ASSERT_TRUE(WriteKeepingDamaged(path, "fourth", 6, isDamaged));
+  EXPECT_EQ(Read(path), "fourth");
   EXPECT_EQ(Read(path + u".bad1"), "first");
   EXPECT_EQ(Read(path + u".bad2"), "second");
-  KeepDamagedFile(path);  // nothing to keep
-  EXPECT_EQ(Names(u"\\Navi"), "data.xml.bad1 data.xml.bad2 Log ");
+  EXPECT_EQ(Names(u"\\Navi"), "data.xml data.xml.bad1 data.xml.bad2 Log ");
 }

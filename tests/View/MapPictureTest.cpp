@@ -131,6 +131,8 @@ TEST(MapPicture, DrawsLinesByTheirStyle) {
       {{{kStyle, 0, u"##rF80000 w4 p10:10"}}, {-1, 0, 0}, 100},
       {{{kStyle, 0, u"##r00FC00 w0 y20#rF80000 w0 y-20"}}, {1, 1, 0}},
       {{{kStyle, 0, u"##r00FC00 w4 *"}, {kColor, int(kRed)}, {kLineWidth, 6}}, {6, 0, 0}},
+      // Borders in the colour of the dashes: they become a wider line below.
+      {{{kStyle, 0, u"##rF80000 w12#r00FC00 w12 p900:10#r00FC00 w0 y8#r00FC00 w0 y-8"}}, {12, 20, 0}},
       {{{kStyle, 0, u"r00FC00 w4"}, {kColor, int(kRed)}}, {0, 0, 0}},         // no style string
       {{{kColor, int(kRed)}, {kLineWidth, 60}, {kLineLevel, 1}}, {2, 0, 0}},  // hollow, and narrower
       {{{kColor, int(kRed)}, {kLineWidth, 40}, {kLineLevel, 1}}, {0, 0, 0}},
@@ -176,8 +178,10 @@ TEST(MapPicture, LeavesOutWhatIsSmall) {
 TEST(MapPicture, RoadsAreWiderCloseBy) {
   TestMap map{TestSheet()};
   for (const auto& [scale, factor] :
-       {std::pair{2000.0, 1.5}, {10000, 1 + 20000 * 0.5 / 27000}, {100000, 1}, {400000, 0.75}, {600000, 0.5}}) {
-    EXPECT_DOUBLE_EQ(map.renderer->RoadFactor(scale), factor) << scale;
+       {std::pair{2000u, 1.5}, {10000u, 1 + 20000 * 0.5 / 27000}, {100000u, 1.0}, {400000u, 0.75}, {600000u, 0.5}}) {
+    map.camera.SetState({.scale = scale});
+    map.Draw();
+    EXPECT_NEAR(map.params.roadFactor, factor, 1e-9) << scale;
   }
 }
 

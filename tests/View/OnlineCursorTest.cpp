@@ -11,10 +11,10 @@
 namespace {
 
 // Places on a grid of a hundredth of a degree, each a class of its own.
-std::shared_ptr<MapObjectSet> Places() {
+std::shared_ptr<MapObjectSet> Places(double west = 30) {
   ObjectSetWriter writer(ObjectSetKind::kLayer);
   for (int i = 0; i < 400; ++i) {
-    writer.AddObject(GeoToMap({50 + i / 20 * 0.01, 30 + i % 20 * 0.01}), Named(static_cast<uint16_t>(i), u"Place"));
+    writer.AddObject(GeoToMap({50 + i / 20 * 0.01, west + i % 20 * 0.01}), Named(static_cast<uint16_t>(i), u"Place"));
   }
   return std::make_shared<MapObjectSet>(OpenSet(writer));
 }
@@ -91,4 +91,14 @@ TEST_F(OnlineCursorTest, TheViewIsTakenFromTheCamera) {
   EXPECT_LT(near, cursor.SetQuery(camera, ground));
   EXPECT_GT(near, 0u);
   EXPECT_LT(near, all);
+
+  // Places that end at the date line are seen as any others, by a camera that looks across it.
+  const auto countAt = [&](double east) {
+    for (const ObjectLayer layer : {ObjectLayer::kOwnPlaces, ObjectLayer::kOwnCameras}) {
+      layers.SetUserLayer(layer, Places(east - 0.2));
+    }
+    camera.SetState({.centre = {50.1, east}});
+    return cursor.SetQuery(camera, ground);
+  };
+  EXPECT_EQ(countAt(180), countAt(30));
 }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "mapdata/BlockRing.h"
 #include "mapdata/ChartDescriptor.h"
 #include "mapdata/MapFolder.h"
 #include "mapdata/SheetCache.h"
@@ -144,33 +143,4 @@ TEST(SizeBoundedCache, IsAsLargeAsTheDeviceAllows) {
   EXPECT_EQ(SizeBoundedCache(89'999'999).GetLimit(), 10'000'000u);
   EXPECT_EQ(SizeBoundedCache(90'000'000).GetLimit(), 40'000'000u);
   EXPECT_EQ(SizeBoundedCache(150'000'000).GetLimit(), 100'000'000u);
-}
-
-TEST(BlockRing, WritesOverTheOldestBlocks) {
-  BlockRing ring(100);
-  std::vector<size_t> places;
-  const auto add = [&](uint32_t cell, size_t size) {
-    places.push_back(ring.Add({1, 66, cell}, size));
-    std::ranges::fill(ring.Find({1, 66, cell}, places.back()), static_cast<uint8_t>(cell));
-  };
-  const auto cells = [&ring] {
-    std::string found;
-    ring.ForEach([&found](const BlockKey& key, std::span<uint8_t> bytes) {
-      found += std::to_string(key.cell);
-      for (const uint8_t byte : bytes) EXPECT_EQ(byte, key.cell);
-    });
-    return found;
-  };
-  for (uint32_t cell = 0; cell < 4; ++cell) add(cell, 30);
-  EXPECT_EQ(cells(), "312");
-  add(4, 35);
-  EXPECT_EQ(cells(), "34");
-  EXPECT_TRUE(ring.Find({1, 66, 1}, places[1]).empty());
-  EXPECT_TRUE(ring.Find({1, 66, 4}, places[3]).empty());
-  add(5, 250);
-  EXPECT_EQ(cells(), "5");
-  add(6, 30);
-  EXPECT_EQ(cells(), "6");
-  ring.Reset();
-  EXPECT_EQ(cells(), "");
 }

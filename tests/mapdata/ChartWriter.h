@@ -245,7 +245,7 @@ private:
   uint32_t textUnits_ = 0;
 };
 
-// One layer whose sheets make one group; members that are not drawn stand behind them.
+// A chart of one layer. Sheets that are drawn come before other members.
 class ChartWriter {
 public:
   ChartWriter() : values_(kChartValueCount, kNoValue) {
@@ -267,7 +267,18 @@ public:
     members_.push_back(std::move(bytes));
   }
 
-  Bytes Build(uint32_t drawnSheets) const {
+  // Drawn as a group of its own, which tells where, in what order and at which scales.
+  void AddSheet(std::string_view name, Bytes bytes, ChartGroup group, uint32_t areaHeight) {
+    group.firstSheet = static_cast<uint16_t>(sheets_.size());
+    group.sheetCount = 1;
+    groups_.push_back(group);
+    AddMember(name, std::move(bytes));
+    sheets_.back().rect = group.rect;
+    sheets_.back().areaHeight = areaHeight;
+  }
+
+  // Without such groups the first members are drawn, as one.
+  Bytes Build(uint32_t drawnMembers = 0) const {
     ChartFileHeader header;
     Bytes file(sizeof header);
     std::vector<ChartSheetRecord> sheets = sheets_;
@@ -276,15 +287,19 @@ public:
     for (uint32_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::sort(order, [this](uint32_t a, uint32_t b) { return StrCmpFold(names_[a], names_[b]) < 0; });
 
+    std::vector<ChartGroup> groups = groups_;
+    if (groups.empty()) {
+      groups.push_back({.rect = {-1000, -1000, 1000, 1000}, .sheetCount = static_cast<uint16_t>(drawnMembers)});
+    }
     ChartLayer layer;
-    layer.name = 0;
-    layer.rect = {-1000, -1000, 1000, 1000};
-    layer.groupCount = 1;
-    ChartGroup group;
-    group.rect = layer.rect;
-    group.sheetCount = static_cast<uint16_t>(drawnSheets);
+    layer.rect = kNoBounds;
+    for (const ChartGroup& group : groups) {
+      layer.rect.Extend(group.rect.left, group.rect.top);
+      layer.rect.Extend(group.rect.right, group.rect.bottom);
+    }
+    layer.groupCount = static_cast<uint16_t>(groups.size());
     header.layers = AppendTable(file, std::vector{layer});
-    header.groups = AppendTable(file, std::vector{group});
+    header.groups = AppendTable(file, groups);
     header.sheets = AppendTable(file, sheets);
     header.sheetOrder = AppendTable(file, order);
     header.bytePool = AppendTable(file, bytePool_);
@@ -304,6 +319,7 @@ private:
   }
 
   std::vector<uint32_t> values_, subMaps_;
+  std::vector<ChartGroup> groups_;
   std::vector<ChartSheetRecord> sheets_;
   std::vector<std::string> names_;
   std::vector<Bytes> members_;

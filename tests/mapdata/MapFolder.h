@@ -106,36 +106,14 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
     content.AddPointObject(1654, {0, 0});
     Bytes bytes = sheet.content.empty() ? content.Build() : sheet.content;
     bytes.resize(std::max(bytes.size(), sheet.size));
-    writer.AddMember(sheet.name, bytes);
+    const ChartGroup group = {.scaleAbove = sheet.scaleAbove,
+                              .scaleUpTo = sheet.scaleUpTo,
+                              .drawOrder = sheet.drawOrder,
+                              .rect = sheet.box.value_or(sketch.box).Rect()};
+    writer.AddSheet(sheet.name, std::move(bytes), group, sheet.areaHeight);
   }
   writer.AddMember("coverage", CoverageSheet(sketch.box));
-
-  // Each sheet in a group of its own.
-  Bytes file = writer.Build(1);
-  ChartFileHeader header;
-  std::memcpy(&header, file.data(), sizeof header);
-  std::vector<ChartGroup> groups;
-  for (uint16_t i = 0; i < sketch.sheets.size(); ++i) {
-    const SheetSketch& sheet = sketch.sheets[i];
-    ChartGroup& group = groups.emplace_back();
-    group.scaleAbove = sheet.scaleAbove;
-    group.scaleUpTo = sheet.scaleUpTo;
-    group.drawOrder = sheet.drawOrder;
-    group.rect = sheet.box.value_or(sketch.box).Rect();
-    group.firstSheet = i;
-    group.sheetCount = 1;
-    const size_t record = header.sheets.offset + i * sizeof(ChartSheetRecord);
-    std::memcpy(file.data() + record + offsetof(ChartSheetRecord, rect), &group.rect, sizeof group.rect);
-    std::memcpy(file.data() + record + offsetof(ChartSheetRecord, areaHeight), &sheet.areaHeight,
-                sizeof sheet.areaHeight);
-  }
-  ChartLayer layer;
-  layer.rect = rect;
-  layer.groupCount = static_cast<uint16_t>(groups.size());
-  header.layers = AppendTable(file, std::vector{layer});
-  header.groups = AppendTable(file, groups);
-  std::memcpy(file.data(), &header, sizeof header);
-  return file;
+  return writer.Build();
 }
 
 class MapFolder {

@@ -14,6 +14,7 @@
 #include "mapdata/ObjectLayers.h"
 #include "mapdata/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
+#include "mapdata/UserLayer.h"
 #include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
@@ -193,6 +194,17 @@ TEST_F(ObjectLayersTest, TheMapFindsWhatIsSwitchedOn) {
   EXPECT_TRUE(kept->GetObjectPoint(0, at));
   ASSERT_TRUE(maps.EnsureChartOpen(0));
   EXPECT_NE(layers.GetObjectLayer(ObjectLayer::kSigns, 0), nullptr);
+  maps.SetChartEnabled(0, false);
+  EXPECT_EQ(layers.GetObjectLayer(ObjectLayer::kSigns, 0), nullptr);
+
+  // The user's own layers go by the same catalogue, and by their files.
+  constexpr std::string_view kCameras = "2|Radars|65001\n1|Bridge|46.5|-14\n";
+  ASSERT_TRUE(WriteWholeFile(maps.GetMapsFolder() + u"SpeedCam.bkm", kCameras.data(), kCameras.size()));
+  UserLayers own(layers, workSpace, maps.GetMapsFolder());
+  EXPECT_NE(layers.GetObjectLayer(ObjectLayer::kOwnCameras), nullptr);
+  EXPECT_EQ(layers.GetObjectLayer(ObjectLayer::kOwnCameras), own.Of(ObjectLayer::kOwnCameras).GetSet());
+  EXPECT_EQ(own.Of(ObjectLayer::kOwnSigns).GetSet(), nullptr);
+  EXPECT_EQ(own.Of(ObjectLayer::kOwnPlaces).GetSet(), nullptr);
 }
 
 TEST_F(ObjectLayersTest, OwnCamerasStandInForAll) {

@@ -265,6 +265,42 @@ TEST(ObjectSearch, OrderByAttributeOrRoute) {
   EXPECT_EQ(search.Begin(u"").size(), 500u);
 }
 
+// However many words of its name fit, an object takes one place of the page.
+TEST(ObjectSearch, APageIsFullOfDifferentObjects) {
+  ObjectSetWriter places(ObjectSetKind::kLayer), streets(ObjectSetKind::kStreets);
+  for (int i = 0; i < 300; ++i) {
+    for (const std::u16string& name : {u"Aa Aa Aa " + UIntToWcs(i), u"Ab " + UIntToWcs(i)}) {
+      places.AddObject({i, i}, Named(1, name));
+      streets.AddNamed({i, i}, name);
+    }
+  }
+  for (ObjectSetWriter* writer : {&places, &streets}) {
+    const MapObjectSet set = OpenSet(*writer);
+    ObjectSearch search(set);
+    EXPECT_EQ(search.Begin(u"a", 400).size(), 400u);
+    EXPECT_TRUE(search.HasMore());
+    EXPECT_EQ(search.GetNextLetters(), u"AB");
+    EXPECT_EQ(search.Begin(u"a", 600).size(), 600u);
+    EXPECT_FALSE(search.HasMore());
+  }
+}
+
+TEST(ObjectSearch, LooksBeyondTheDateLine) {
+  ObjectSetWriter writer(ObjectSetKind::kLayer);
+  for (const double lon : {179.98, 179.999, -179.999, -179.9, 0.0}) {
+    writer.AddObject(GeoToMap({65, lon}), Named(1, u"Hut"));
+  }
+  const MapObjectSet set = OpenSet(writer);
+  ObjectSearch search(set);
+  for (const double centre : {179.9985, -179.9985}) {
+    ASSERT_TRUE(search.SetSearchArea({65, centre}, 3));
+    const auto found = search.Begin(u"");
+    ASSERT_EQ(found.size(), 3u);
+    EXPECT_EQ(found[1].at, GeoToMap({65, centre > 0 ? -179.999 : 179.999}));
+    EXPECT_NEAR(found[2].distanceKm, centre > 0 ? 0.87 : 1.01, 0.01);
+  }
+}
+
 TEST(ObjectSearch, TheCentreMustLieInTheArea) {
   ObjectSetWriter writer(ObjectSetKind::kLayer);
   writer.AddObject(GeoToMap({10, 10}), Named(1, u"One"));

@@ -76,6 +76,7 @@ TEST(Sheet, ObjectsCarryWhatWasWritten) {
   writer.AddAttribute(13, SheetValueType::kUint8, uint8_t{200});
   writer.AddAttribute(14, SheetValueType::kInt8, int8_t{-3});
   writer.AddText(15, u"");
+  writer.AddText(16, std::u16string_view(u"cut\0off", 7));
   writer.AddPointObject(1654, {-7, 9});
 
   const SheetWriter::Points outer = {{0, 0}, {100, 0}, {100, 100}, {0, 0}};
@@ -99,7 +100,7 @@ TEST(Sheet, ObjectsCarryWhatWasWritten) {
   EXPECT_EQ(object->Centre(), (PlanePoint{-7, 9}));
   ASSERT_TRUE(object.ReadAttributes());
   EXPECT_EQ(object.Class(), 1654);
-  ASSERT_EQ(object.Attributes().size(), 10u);
+  ASSERT_EQ(object.Attributes().size(), 11u);
   EXPECT_EQ(object.FindAttribute(1)->Number(), 4000000000u);
   EXPECT_EQ(object.FindAttribute(2)->Float(), 2.5f);
   EXPECT_EQ(object.FindAttribute(3)->Double(), -0.125);
@@ -112,7 +113,8 @@ TEST(Sheet, ObjectsCarryWhatWasWritten) {
     EXPECT_EQ(static_cast<int32_t>(object.FindAttribute(code)->Number()), value) << code;
   }
   EXPECT_EQ(object.FindAttribute(15)->Text(), u"");
-  EXPECT_EQ(object.FindAttribute(16), nullptr);
+  EXPECT_EQ(object.FindAttribute(16)->Text(), u"cut");
+  EXPECT_EQ(object.FindAttribute(17), nullptr);
 
   ASSERT_TRUE(sheet.CursorAt(2, object));
   EXPECT_EQ(object->kind, SheetObjectKind::kArea);

@@ -50,6 +50,12 @@ struct MapProgram : testing::Test {
   DemoDevice device;
 };
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr size_t kGrowthKb = SIZE_MAX / 2;  // it keeps freed memory for a while, and finds leaks by itself
+#else
+constexpr size_t kGrowthKb = 4000;
+#endif
+
 size_t MemoryKb(int process) {
   std::ifstream status("/proc/" + std::to_string(process) + "/status");
   for (std::string line; std::getline(status, line);) {
@@ -116,7 +122,7 @@ TEST_F(MapProgram, SurvivesAnySizeOfItsWindow) {
     EXPECT_GT(first.SharedWith(Settled()), 0.9);
     if (round == 0) before = MemoryKb(program.Process());
   }
-  EXPECT_LT(MemoryKb(program.Process()), before + 4000);
+  EXPECT_LT(MemoryKb(program.Process()), before + kGrowthKb);
   Close(program);
 }
 

@@ -1,5 +1,7 @@
 #include "ObjectClasses.h"
 
+#include <stdexcept>
+
 namespace {
 
 // Shown on the map and found by searches.
@@ -111,3 +113,10 @@ constexpr ObjectAttribute kAttributes[] = {
 
 const std::span<const ObjectTopic> kObjectTopics = kTopics;
 const std::span<const ObjectAttribute> kObjectAttributes = kAttributes;
+
+uint16_t AttributeOf(std::string_view acronym) {
+  for (const ObjectAttribute& attribute : kAttributes) {
+    if (attribute.acronym == acronym) return attribute.code;
+  }
+  throw std::logic_error("No such attribute: " + std::string(acronym));
+}

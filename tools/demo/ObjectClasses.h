@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 
 struct ObjectClass {
   const char* acronym;
@@ -40,4 +41,5 @@ struct ObjectAttribute {
   int type;  // 1 integer, 2 float, 3 double, 4 text, 6 values of a list
 };
 extern const std::span<const ObjectAttribute> kObjectAttributes;
+uint16_t AttributeOf(std::string_view acronym);
 constexpr uint16_t kNameAttribute = 200;

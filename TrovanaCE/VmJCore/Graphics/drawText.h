@@ -88,7 +88,7 @@ int WrapText(jGraphics& g, std::u16string& text, int width, char16_t breakChar, 
 // How many characters from the start fit; fitted takes their size.
 size_t FitText(jGraphics& g, std::u16string_view text, int width, TextSize* fitted = nullptr);
 
-// ---- Drawing
+// ---- Drawing. Level text moves up or down by half a pixel at most, so that its letters stand on a whole row.
 void DrawText(jGraphics& g, int x, int y, std::u16string_view text);
 // The halo first when the style has one, then the text on it.
 void DrawTextHalo(jGraphics& g, int x, int y, std::u16string_view text, uint32_t textColor, uint32_t haloColor,

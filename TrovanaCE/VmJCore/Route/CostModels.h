@@ -128,8 +128,8 @@ private:
 };
 
 // Calls take(target, cost) for each turn that can be taken at the end of a state: the U-turn first, then the links.
-template <class Graph, class Cost, class Take>
-void ForEachTurn(const Graph& graph, Cost& cost, uint32_t state, Take take) {
+template <class Cost, class Take>
+void ForEachTurn(const jNdxGraph& graph, Cost& cost, uint32_t state, Take take) {
   const auto offer = [&](RoadLink link, uint32_t place) {
     if ((Cost::kKeepsRules && link.IsBlocked()) || !cost.IsOpen(graph.States()[link.Target()])) return;
     const uint32_t turn = cost.Turn(link, place);

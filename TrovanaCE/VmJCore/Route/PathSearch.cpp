@@ -8,11 +8,14 @@ void PathSearch::UpdateBest(Arrival& best) const {
 }
 
 FoundPath PathSearch::Trace(const End& finish) const {
-  FoundPath path = {.finish = finish.point};
+  size_t length = 1;
   uint32_t from = finish.state;
-  for (; !(from & kBegins); from = table_[from].from) path.ways.push_back(jNdxGraph::WayOf(from));
+  for (; !(from & kBegins); from = table_[from].from) ++length;
   const End& start = starts_[from & ~kBegins];
+
+  FoundPath path = {.start = start.point, .finish = finish.point};
+  path.ways.reserve(length);
+  for (from = finish.state; !(from & kBegins); from = table_[from].from) path.ways.push_back(jNdxGraph::WayOf(from));
   path.ways.push_back(jNdxGraph::WayOf(start.state));
-  path.start = start.point;
   return path;
 }

@@ -26,8 +26,8 @@ struct FoundPath {
 
 class PathSearch {
 public:
-  template <class Graph, class Cost>
-  FoundPath Find(const Graph& graph, Cost cost, std::span<const jRoadPoint> starts,
+  template <class Cost>
+  FoundPath Find(const jNdxGraph& graph, Cost cost, std::span<const jRoadPoint> starts,
                  std::span<const jRoadPoint> finishes);
 
   // How many states the last search looked at.
@@ -50,19 +50,18 @@ private:
   };
   static constexpr uint32_t kBegins = 1u << 31;  // marks a label's from that isn't a state but one of starts_
 
-  template <class Graph>
-  static bool HasElement(const Graph& graph, const jRoadPoint& point) {
+  static bool HasElement(const jNdxGraph& graph, const jRoadPoint& point) {
     return point.element > 0 && static_cast<uint32_t>(point.element) < graph.ElementCount();
   }
-  template <class Graph, class Cost>
-  void AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role, bool isPair,
+  template <class Cost>
+  void AddEnds(const jNdxGraph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role,
                std::vector<End>& ends) const;
-  template <class Graph, class Cost>
-  static bool IsWrongSide(const Graph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role, bool isPair);
-  template <class Graph, class Cost>
-  FoundPath FindWithinElement(const Graph& graph, Cost& cost, uint32_t& limit) const;
-  template <class Graph, class Cost>
-  void Run(const Graph& graph, Cost cost, Arrival& best, bool isPair);
+  template <class Cost>
+  bool IsWrongSide(const jNdxGraph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role) const;
+  template <class Cost>
+  FoundPath FindWithinElement(const jNdxGraph& graph, Cost& cost, uint32_t& limit) const;
+  template <class Cost>
+  void Run(const jNdxGraph& graph, Cost cost, Arrival& best);
 
   void Reach(uint32_t state, uint32_t cost, uint32_t from) {
     if (cost >= table_[state].cost) return;
@@ -76,33 +75,34 @@ private:
   SearchQueue queue_;
   std::vector<End> starts_;
   std::vector<End> finishes_;
+  bool isPair_ = false;  // one start and one finish
   uint32_t settled_ = 0;
 };
 
-template <class Graph, class Cost>
-FoundPath PathSearch::Find(const Graph& graph, Cost cost, std::span<const jRoadPoint> starts,
+template <class Cost>
+FoundPath PathSearch::Find(const jNdxGraph& graph, Cost cost, std::span<const jRoadPoint> starts,
                            std::span<const jRoadPoint> finishes) {
   if (starts.empty() || finishes.empty()) return {};
-  const bool isPair = starts.size() == 1 && finishes.size() == 1;
-  if (isPair && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
+  isPair_ = starts.size() == 1 && finishes.size() == 1;
+  if (isPair_ && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
     // Nobody leaves a road to get along it.
     const int32_t element = starts[0].element;
     const int32_t way = starts[0].position > finishes[0].position ? -element : element;
     if (cost.IsOpen(graph.States()[graph.StateOf(way)])) return {{way}};
   }
-  AddEnds(graph, cost, starts, kStart, isPair, starts_);
-  AddEnds(graph, cost, finishes, kFinish, isPair, finishes_);
+  AddEnds(graph, cost, starts, kStart, starts_);
+  AddEnds(graph, cost, finishes, kFinish, finishes_);
 
   Arrival best;
   FoundPath path = FindWithinElement(graph, cost, best.cost);
-  Run(graph, cost, best, isPair);
+  Run(graph, cost, best);
   if (best.finish) path = Trace(*best.finish);
   return path;
 }
 
 // The ways at each point that can be driven, but not those on the wrong side of the road.
-template <class Graph, class Cost>
-void PathSearch::AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role, bool isPair,
+template <class Cost>
+void PathSearch::AddEnds(const jNdxGraph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role,
                          std::vector<End>& ends) const {
   ends.clear();
   for (uint32_t i = 0; i < points.size(); ++i) {
@@ -111,7 +111,7 @@ void PathSearch::AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPo
     for (const int32_t way : {point.element, -point.element}) {
       const uint32_t state = graph.StateOf(way);
       const RoadState& road = graph.States()[state];
-      if (!cost.IsOpen(road) || IsWrongSide(graph, cost, point, way, role, isPair)) continue;
+      if (!cost.IsOpen(road) || IsWrongSide(graph, cost, point, way, role)) continue;
       End end = {.state = state, .point = i};
       end.passed = way > 0 ? point.position : 255u - point.position;
       if (point.approachSpeedKmh != 0) end.approach = cost.Approach(point.approach, point.approachSpeedKmh);
@@ -122,14 +122,14 @@ void PathSearch::AddEnds(const Graph& graph, Cost& cost, std::span<const jRoadPo
   }
 }
 
-template <class Graph, class Cost>
-bool PathSearch::IsWrongSide(const Graph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role,
-                             bool isPair) {
+template <class Cost>
+bool PathSearch::IsWrongSide(const jNdxGraph& graph, Cost& cost, const jRoadPoint& point, int32_t way,
+                             Role role) const {
   const int32_t right = point.direction ? point.element : -point.element;
   if (!point.oneDirection || way == right) return false;
   // At a junction the side doesn't matter, but a car that stands there has a direction all the same.
   const bool isFirstEnd = point.position == 0, isLastEnd = point.position >= 254;
-  if (isPair ? role == kFinish && (right > 0 ? isLastEnd : isFirstEnd) : isFirstEnd || isLastEnd) return false;
+  if (isPair_ ? role == kFinish && (right > 0 ? isLastEnd : isFirstEnd) : isFirstEnd || isLastEnd) return false;
   // Unless the right way leads nowhere, or nothing leads to it; then nothing leads on from its reverse either.
   bool leadsOn = false;
   ForEachTurn(graph, cost, graph.StateOf(role == kStart ? right : -right), [&](uint32_t, uint32_t) { leadsOn = true; });
@@ -137,8 +137,8 @@ bool PathSearch::IsWrongSide(const Graph& graph, Cost& cost, const jRoadPoint& p
 }
 
 // The cheapest path from a start to a finish that lies ahead of it on the same way.
-template <class Graph, class Cost>
-FoundPath PathSearch::FindWithinElement(const Graph& graph, Cost& cost, uint32_t& limit) const {
+template <class Cost>
+FoundPath PathSearch::FindWithinElement(const jNdxGraph& graph, Cost& cost, uint32_t& limit) const {
   FoundPath path;
   for (const End& start : starts_) {
     for (const End& finish : finishes_) {
@@ -154,8 +154,8 @@ FoundPath PathSearch::FindWithinElement(const Graph& graph, Cost& cost, uint32_t
 }
 
 // Sets a finish that is cheaper to reach than the best so far.
-template <class Graph, class Cost>
-void PathSearch::Run(const Graph& graph, Cost cost, Arrival& best, bool isPair) {
+template <class Cost>
+void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
   table_.Clear(graph.StateCount());
   queue_.Clear();
   settled_ = 0;
@@ -170,7 +170,7 @@ void PathSearch::Run(const Graph& graph, Cost cost, Arrival& best, bool isPair) 
   const RoadLink* const links = graph.Links().data();
   // With only one finish nobody drives through it.
   uint32_t ends[2] = {};
-  if (isPair) std::transform(finishes_.begin(), finishes_.end(), ends, [](const End& finish) { return finish.state; });
+  if (isPair_) std::transform(finishes_.begin(), finishes_.end(), ends, [](const End& finish) { return finish.state; });
 
   for (;;) {
     const std::span<const SearchQueue::Entry> cheapest = queue_.Pop();
@@ -178,10 +178,10 @@ void PathSearch::Run(const Graph& graph, Cost cost, Arrival& best, bool isPair) 
     if (cheapest.empty() || queue_.Floor() >= best.cost) return;
     // States lie anywhere in memory: ask for them before they are needed.
     for (const SearchQueue::Entry& next : queue_.Next()) {
-      __builtin_prefetch(&states[next.state]);
+      __builtin_prefetch(states + next.state);
       __builtin_prefetch(&table_[next.state]);
     }
-    for (const SearchQueue::Entry& entry : cheapest) __builtin_prefetch(&links[states[entry.state].FirstLink()]);
+    for (const SearchQueue::Entry& entry : cheapest) __builtin_prefetch(links + states[entry.state].FirstLink());
 
     for (const auto& [state, reached] : cheapest) {
       const RoadState road = states[state];

@@ -12,12 +12,11 @@
 #include "VmJCore/Route/CostModels.h"
 #include "VmJCore/Route/RouteTypes.h"
 
-// Speeds answers SpeedKmh(way).
-template <class Graph, class Speeds, class Cost>
+template <class Cost>
 class PathShortcuts {
 public:
-  PathShortcuts(const Graph& graph, const Speeds& speeds, const Cost& cost, const jRoadPoint& finish)
-      : graph_(graph), speeds_(speeds), cost_(cost), finish_(finish) {}
+  PathShortcuts(const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost, const jRoadPoint& finish)
+      : graph_(graph), cache_(cache), cost_(cost), finish_(finish) {}
 
   // From the start to the finish.
   void Apply(std::vector<int32_t>& ways) {
@@ -51,7 +50,7 @@ private:
   // By one element that leads back to the path.
   bool CutAcross(std::vector<int32_t>& ways, size_t i, int32_t across) {
     const uint32_t length = LengthOf(across);
-    if (length > kMaxShortcut || graph_.IsClosed(graph_.StateOf(-across)) || speeds_.SpeedKmh(across) < kMinSpeedKmh) {
+    if (length > kMaxShortcut || graph_.IsClosed(graph_.StateOf(-across)) || cache_.SpeedKmh(across) < kMinSpeedKmh) {
       return false;
     }
     const auto isWorth = [&](size_t end) {
@@ -111,8 +110,8 @@ private:
     return sum;
   }
 
-  const Graph& graph_;
-  const Speeds& speeds_;
+  const jNdxGraph& graph_;
+  const jNdxCache& cache_;
   Cost cost_;
   const jRoadPoint& finish_;
 };

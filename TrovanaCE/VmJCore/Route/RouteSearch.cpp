@@ -18,7 +18,10 @@ struct Request {
   // The path is the cheapest by the one model and gets its times from the other.
   template <class Cost, class Times>
   jSearchResult Find(PathSearch& search, const Cost& cost, const Times& times) const {
-    TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
+    const auto isHere = [this](const jPathItem& item) {
+      return static_cast<uint32_t>(std::abs(item.way)) < graph.ElementCount();
+    };
+    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
     FoundPath path = search.Find(graph, cost, starts, finishes);
     if (path.ways.empty()) return {};
     const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
@@ -26,8 +29,7 @@ struct Request {
     PathShortcuts(graph, cache, cost, finish).Apply(path.ways);
     std::ranges::reverse(path.ways);
 
-    jSearchResult result = {MakeItems(graph, path.ways, start, finish), path.start, path.finish};
-    for (jPathItem& item : result.items) item.street = cache.Street(static_cast<uint32_t>(std::abs(item.way)));
+    jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};
     TimeItems(graph, times, result.items, PathOrder::kFromFinish);
     return result;
   }

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Route/PathShortcuts.h"
 #include "VmJCore/Route/TestRoads.h"
 #include "VmJCore/Route/TrafficCost.h"
@@ -248,4 +249,42 @@ TEST(PathSearch, ChoosesAmongStartsAndFinishes) {
     EXPECT_EQ(cost + approach(start) + approach(finish), cheapest) << round;
   }
   EXPECT_GT(found, 150);
+}
+
+TEST(PathSearch, KeepsItsMemory) {
+  const TestRoads roads(GridTown(40, 40, 1));
+  const FastestCost cost(roads.graph, roads.cache, true);
+  const jRoadPoint start = At(1, 0), finish = At(static_cast<int32_t>(roads.graph.ElementCount()) - 1, 0);
+  PathSearch search;
+  const FoundPath first = search.Find(roads.graph, cost, {&start, 1}, {&finish, 1});
+  EXPECT_GT(first.ways.size(), 70u);
+  const size_t before = AllocationCount();
+  const FoundPath second = search.Find(roads.graph, cost, {&start, 1}, {&finish, 1});
+  EXPECT_EQ(AllocationCount() - before, 1u);  // the path
+  EXPECT_EQ(second.ways, first.ways);
+}
+
+// A road and a place on it where the car should be on the right side. Roads: 1 - 2 - 3 in a row, 4 back to the beginning.
+TEST(PathSearch, BeginsAndEndsOnTheRightSide) {
+  demo::GraphWriter writer;
+  writer.AddRoad({.from = 1, .to = 2}, std::vector<PlanePoint>{{0, 0}, {1000, 0}});
+  writer.AddRoad({.from = 2, .to = 3}, std::vector<PlanePoint>{{1000, 0}, {2000, 0}});
+  writer.AddRoad({.from = 3, .to = 4}, std::vector<PlanePoint>{{2000, 0}, {3000, 0}});
+  writer.AddRoad({.from = 4, .to = 1}, std::vector<PlanePoint>{{3000, 0}, {1500, 3000}, {0, 0}});
+  const TestRoads roads(writer);
+  PathSearch search;
+  const auto find = [&](jRoadPoint start, jRoadPoint finish) {
+    return search.Find(roads.graph, ShortestCost(roads.graph), {&start, 1}, {&finish, 1}).ways;
+  };
+  const auto headed = [](int32_t way, uint32_t position) {
+    jRoadPoint point = At(std::abs(way), position);
+    point.oneDirection = 1;
+    point.direction = way > 0;
+    return point;
+  };
+  using Ways = std::vector<int32_t>;
+  EXPECT_EQ(find(At(2, 100), At(1, 100)), (Ways{-1, -2}));
+  EXPECT_EQ(find(headed(2, 100), At(1, 100)), (Ways{-1, -2, 2}));  // turns round at the next junction
+  EXPECT_EQ(find(At(1, 100), At(3, 100)), (Ways{3, 2, 1}));
+  EXPECT_EQ(find(At(1, 100), headed(-3, 100)), (Ways{-3, 3, 2, 1}));
 }

@@ -33,11 +33,11 @@ uint32_t ColourOf(const Area& area) {
     case LandUse::kHomes:
       return 0xF7F3EE;
     case LandUse::kOldTown:
-      return 0xF7EBDE;
+      return 0xEFE7DE;
     case LandUse::kIndustry:
       return 0xE6E3EE;
     case LandUse::kSquare:
-      return 0xFFFBEE;
+      return 0xF7F7EE;
     case LandUse::kPark:
       return 0xCEEBB5;
     case LandUse::kWood:

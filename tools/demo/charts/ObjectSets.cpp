@@ -1,7 +1,6 @@
 #include "charts/ObjectSets.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "ObjectClasses.h"
 #include "TrUtils/CodePage.h"
@@ -14,13 +13,6 @@
 namespace demo {
 
 namespace {
-
-uint16_t AttributeOf(std::string_view acronym) {
-  for (const ObjectAttribute& attribute : kObjectAttributes) {
-    if (attribute.acronym == acronym) return attribute.code;
-  }
-  throw std::logic_error("No such attribute: " + std::string(acronym));
-}
 
 // --- Towns
 

@@ -24,10 +24,6 @@ constexpr struct {
                {u"Best coffee", {150, 100}, 7},
                {u"Grandma", {10900, 4800}, 0}};
 
-uint16_t AttributeOf(std::string_view acronym) {
-  return std::ranges::find(kObjectAttributes, acronym, &ObjectAttribute::acronym)->code;
-}
-
 Vec MiddleOf(const Building& house) { return Mix(house.corners[0], house.corners[2], 0.5); }
 
 }  // namespace

@@ -86,17 +86,23 @@ struct Label {
 void NamePlaces(const Country& country, const Region& region, std::vector<Label>& labels) {
   for (const Town& town : region.towns.Towns()) {
     if (!region.box.Contains(town.centre)) continue;
-    const LabelLook look = town.population > 50000  ? LabelLook{6, kBlack, 60000, kMaxScale}
-                           : town.population > 2000 ? LabelLook{5, kBlack, 30000, kMaxScale}
-                                                    : LabelLook{3, kBlack, 8000, 750000};
-    labels.push_back({{town.centre}, town.name, look});
+    if (town.population > 2000) {
+      const LabelLook look =
+          town.population > 50000 ? LabelLook{6, kBlack, 60000, kMaxScale} : LabelLook{5, kBlack, 30000, kMaxScale};
+      labels.push_back({{town.centre}, town.name, look});
+    } else {
+      // From so far away all names are drawn smaller.
+      constexpr uint32_t kFar = 150000;
+      labels.push_back({{town.centre}, town.name, {4, kBlack, 8000, kFar}});
+      labels.push_back({{town.centre}, town.name, {5, kBlack, kFar, 750000}});
+    }
   }
   for (const WaterName& water : country.land.waters) {
     if (region.box.Contains(water.at)) labels.push_back({{water.at}, water.name, {4, kBlue, 15000, kMaxScale}});
   }
   for (const Wood& wood : country.land.woods) {
     const Vec centre = CentreOf(wood.outline);
-    if (region.box.Contains(centre)) labels.push_back({{centre}, wood.name, {3, kGreen, 15000, 500000}});
+    if (region.box.Contains(centre)) labels.push_back({{centre}, wood.name, {4, kGreen, 15000, 500000}});
   }
   for (const Area& area : region.blocks) {
     const bool isSquare = area.use == LandUse::kSquare;
@@ -127,7 +133,7 @@ void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::v
     for (int i = 0; i < count; ++i) {
       labels.push_back({Stretch(line, length * i / count, length * (i + 1) / count),
                         std::u16string(name),
-                        {isGreat ? 4u : 3u, kGrey, kind.scaleAbove, kind.scaleUpTo}});
+                        {isGreat || kind.scaleAbove == 0 ? 4u : 3u, kGrey, kind.scaleAbove, kind.scaleUpTo}});
     }
   }
 }
