@@ -41,12 +41,7 @@ CoreContext& GetCoreContext() {
   return context;
 }
 
-void AddSystemMessage(SystemMessage&& message) {
-  CoreContext& core = GetCoreContext();
-  const bool stops = message.StopsAnimation();
-  core.events.Post(std::move(message));
-  if (stops) core.stopAnimation = true;
-}
+void AddSystemMessage(SystemMessage&& message) { GetCoreContext().events.Post(std::move(message)); }
 
 void AddSystemMessage(SystemMessageId id, int32_t p1, int32_t p2, int32_t p3, int32_t p4) {
   AddSystemMessage({.id = id, .p = {p1, p2, p3, p4}});

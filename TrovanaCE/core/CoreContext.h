@@ -141,15 +141,6 @@ struct CoreContext {
   uint32_t timerIntervalMs = 20;   // between ticks
   uint32_t memoryIndicatorMb = 0;  // the picture tells how much memory is free, and warns below so much; 0: never
   std::atomic<bool> quit = false;  // ends every loop; any thread reads it
-
-  // Set on the posting thread by events that stop animations, so that they cut short a camera move that the core thread is
-  // busy drawing.
-  std::atomic<bool> stopAnimation = false;
-  // Before each move: clears it, unless such an event waits already.
-  void BeginAnimation() {
-    stopAnimation = false;
-    if (events.IsStopWaiting()) stopAnimation = true;
-  }
 };
 
 CoreContext& GetCoreContext();

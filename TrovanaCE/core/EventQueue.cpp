@@ -137,8 +137,11 @@ void EventQueue::Post(SystemMessage&& message) {
   const Kind* kind = FindKind(message.id);
   message.tick = platform::TickCount();
   std::unique_lock lock(mutex_);
+  const bool stops = message.StopsAnimation();
   for (EventFilter* filter : filters_) {
-    if (filter->Filter(message)) return;
+    if (!filter->Filter(message)) continue;
+    if (stops) stopAnimation_ = true;
+    return;
   }
   if (kind && (kind->flags & Kind::kMerged)) {
     const size_t row = kind - kKinds;
@@ -147,7 +150,10 @@ void EventQueue::Post(SystemMessage&& message) {
     SetBits(mergedRows_, uint64_t{1} << row);
     return;
   }
-  if (message.StopsAnimation()) ++stopsWaiting_;
+  if (stops) {
+    ++stopsWaiting_;  // first: BeginAnimation asks for the two in the other order
+    stopAnimation_ = true;
+  }
   SetBits(arrivedClasses_, 1u << ClassOf(message.id));
   arrived_.push_back({std::move(message), NextPlace()});
   const bool isFirst = arrived_.size() == 1;
@@ -234,6 +240,12 @@ void EventQueue::DropStale() {
   for (uint64_t rows = mergedRows_; rows; rows &= rows - 1) {
     if (stale(merged_[std::countr_zero(rows)])) ClearBits(mergedRows_, rows & -rows);
   }
+}
+
+const std::atomic<bool>& EventQueue::BeginAnimation() {
+  stopAnimation_ = false;
+  if (stopsWaiting_ > 0) stopAnimation_ = true;
+  return stopAnimation_;
 }
 
 void EventQueue::Wait(uint32_t ms) {

@@ -115,7 +115,7 @@ public:
   EventQueue& operator=(const EventQueue&) = delete;
 
   // Any thread.
-  void Post(SystemMessage&& message);  // once it returns, IsStopWaiting knows of the message
+  void Post(SystemMessage&& message);
   void AddFilter(EventFilter* filter);
   void RemoveFilter(EventFilter* filter);
 
@@ -126,8 +126,9 @@ public:
   // Drops the events that were meant for a screen that is gone: input, ticks, fixes, repaints. Those posted since the
   // last Take stay.
   void DropStale();
-  // An event that stops animations has been posted and not taken yet.
-  bool IsStopWaiting() const { return stopsWaiting_ > 0; }
+  // For whoever moves the picture by itself while events wait: the answer turns true as soon as the user has seen enough,
+  // and is so from the beginning when such an event waits already. Good until the next animation begins.
+  const std::atomic<bool>& BeginAnimation();
   // Returns after that time, or as soon as an event waits that isn't merged with others.
   void Wait(uint32_t ms);
 
@@ -168,6 +169,7 @@ private:
   std::atomic<uint32_t> arrivedClasses_ = 0;  // what is in arrived_, a bit for each class
   std::atomic<uint32_t> places_ = 0;          // numbers the events
   std::atomic<int> stopsWaiting_ = 0;
+  std::atomic<bool> stopAnimation_ = false;
 
   // The core thread's.
   Ring classes_[16];

@@ -57,8 +57,7 @@ bool TrView::MoveCamera(const CameraChange& wanted, const CameraMove& move) {
   const CameraState from = camera_.GetState();
   if (from.scale >= scales_.zeroPitch && target.scale > from.scale) target.pitchDeg = 0;
 
-  GetCoreContext().BeginAnimation();
-  const std::atomic<bool>& stop = GetCoreContext().stopAnimation;
+  const std::atomic<bool>& stop = GetCoreContext().events.BeginAnimation();
   const uint32_t steps = move.stepCount > 0 ? move.stepCount : times_.StepsIn(move.durationMs);
   if (move.stepCount > 0 || steps >= 3) {
     // Each picture shows where the camera is when the next one is due, however long they take.

@@ -177,8 +177,7 @@ void TrGestureParams::Glide() {
   const double speed = std::min(length / ms * speedFactor_, maxSpeed_) * std::pow(fading_, start - end.tick);
   if (speed < minSpeed_) return;
 
-  GetCoreContext().BeginAnimation();
-  const std::atomic<bool>& stop = GetCoreContext().stopAnimation;
+  const std::atomic<bool>& stop = GetCoreContext().events.BeginAnimation();
   const TrCamera camera = view_.GetCamera();
   const ScreenPoint anchor = camera.GetScreenAnchor();
   while (!stop) {

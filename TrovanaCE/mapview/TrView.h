@@ -5,7 +5,7 @@
 // picture, without what lies over the map, so that a dialog that closes costs no drawing.
 //
 // Animations run inside the call that begins them: picture after picture, as quickly as they come, until the camera is
-// exactly where it was to go. Whoever touches the screen meanwhile cuts them short, by CoreContext::stopAnimation.
+// exactly where it was to go. Whoever touches the screen meanwhile cuts them short, by EventQueue::BeginAnimation.
 //
 // A view without a device draws nothing, and one without charts keeps its centre. Nothing here throws. Core thread only.
 #pragma once

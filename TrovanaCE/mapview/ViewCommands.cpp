@@ -118,8 +118,7 @@ void TrView::LongZoom(bool in) {
   constexpr uint32_t kFlatAfter = 200'000;  // scale units in which the view lies down
   constexpr double kAlmostFlatDeg = 3;
 
-  GetCoreContext().BeginAnimation();
-  const std::atomic<bool>& stop = GetCoreContext().stopAnimation;
+  const std::atomic<bool>& stop = GetCoreContext().events.BeginAnimation();
   params_.dynamicLayers = false;
   const CameraState start = GetCameraState();
   if (maps_) maps_->OpenChartsAtPoint(start.centre);

@@ -44,23 +44,45 @@ TEST_F(QueueTest, LowerClassesGoFirstAndInAClassTheOldest) {
   EXPECT_EQ(TakeAll(), "SAVESETTINGS KEY_DOWN=1 SCREEN_SIZE=800 KEY_DOWN=2 JAVA_TIMER ONGPS SHUTDOWN");
 }
 
-TEST_F(QueueTest, KnowsWhetherSomethingWaitsThatStopsAnimations) {
+TEST_F(QueueTest, APressStopsAnimationsUntilItIsTaken) {
+  const std::atomic<bool>& stop = queue.BeginAnimation();
   Post(kMouseMove);
   Post(kKeyUp);
-  EXPECT_FALSE(queue.IsStopWaiting());
+  EXPECT_FALSE(stop);
   Post(kMouseUp);
   Post(kKeyDown);
+  EXPECT_TRUE(stop);
   SystemMessage message;
   ASSERT_TRUE(queue.Take(message));
-  EXPECT_TRUE(queue.IsStopWaiting());
+  EXPECT_TRUE(queue.BeginAnimation());
   while (queue.Take(message)) continue;
-  EXPECT_FALSE(queue.IsStopWaiting());
+  EXPECT_FALSE(queue.BeginAnimation());
 
   Post(kMouseDown);
   Post(kMouseUp);
   queue.Take(message);
   queue.DropStale();
-  EXPECT_FALSE(queue.IsStopWaiting());
+  EXPECT_FALSE(queue.BeginAnimation());
+}
+
+// The map glides on when the finger lets go of it, however late the posting thread gets to run again.
+TEST_F(QueueTest, AnEventNeverStopsTheAnimationThatItStarts) {
+  constexpr int kRounds = 20'000;
+  std::atomic<int> round = 0;
+  std::thread poster([&] {
+    for (int i = 0; i < kRounds; ++i) {
+      Post(kMouseUp);
+      while (round <= i) std::this_thread::yield();
+    }
+  });
+  int stopped = 0;
+  for (; round < kRounds; ++round) {
+    for (SystemMessage message; !queue.Take(message);) std::this_thread::yield();
+    const std::atomic<bool>& stop = queue.BeginAnimation();
+    for (int i = 0; i < 20; ++i) stopped += stop;
+  }
+  poster.join();
+  EXPECT_EQ(stopped, 0);
 }
 
 TEST_F(QueueTest, EventsOfOneTickKeepTheirOrder) {

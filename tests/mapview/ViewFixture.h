@@ -66,13 +66,14 @@ protected:
   }
 
   TestView& View() { return *view_; }
-  // Begins a test from here, with nothing drawn yet.
+  // Begins a test from here, with nothing drawn yet, and no press waiting.
   void Look(const CameraChange& change) {
+    for (SystemMessage message; GetCoreContext().events.Take(message);) continue;
     view_->GetCamera().SetState(change);
     view_->pictures.clear();
     view_->moved = 0;
   }
-  void Press() { GetCoreContext().stopAnimation = true; }
+  static void Press() { AddSystemMessage(SystemMessageId::kMouseDown); }
 
   platform::TestClock clock_{1'000'000, 0};
   MapFolder folder_;

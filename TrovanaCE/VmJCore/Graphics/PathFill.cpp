@@ -65,9 +65,7 @@ PathPoint* jGraphics::ReservePath(uint32_t n) {
 }
 
 void jGraphics::FillPath(uint32_t color, int level) {
-  const uint16_t pixel = PixelOf(color);
-  if (!antiAlias_ && level == 0 && FillMonotone(path_, pixel)) return;
-  FillShape(path_, pixel, level, antiAlias_);
+  FillShape(path_, PixelOf(color), level, antiAlias_);
 }
 
 void jGraphics::FillPathSolid(uint32_t color, int level) { FillShape(path_, PixelOf(color), level, true); }

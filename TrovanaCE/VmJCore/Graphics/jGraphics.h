@@ -171,7 +171,6 @@ private:
   void FillShape(Shape shape, uint16_t pixel, int level, bool antiAlias);
   void FillAntiAliased(Shape shape, uint16_t pixel, int level);
   void FillPlain(Shape shape, uint16_t pixel, int level);
-  bool FillMonotone(Shape shape, uint16_t pixel);
   template <class Visit>
   void ForEachPlainSpan(Shape shape, Visit visit);
   // Mixes pixels from..end - 1 of a row with 64ths of the pixel, where the mask lets it.

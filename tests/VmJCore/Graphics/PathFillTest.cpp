@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 #include "Allocations.h"
@@ -90,24 +91,29 @@ TEST(PathFill, FillsToTheLastRowAndColumn) {
   }
 }
 
-TEST(PathFill, SmallPolygonWithoutAntiAliasing) {
-  // Both sides are followed from vertex to vertex, ends included; the top line itself stays out.
-  const auto g = NewPicture(8, 8);
+// Areas that share a border leave no pixel between them, whatever else they are made of: maps are full of such.
+TEST(PathFill, NeighboursLeaveNoGap) {
+  std::mt19937 random(1);
+  const auto g = NewPicture(200, 160);
   g->SetAntiAlias(false);
-  FillRing(*g, {{0, 0}, {24, 0}, {0, 24}});
-  EXPECT_EQ(PictureOf(*g),
-            (Picture{"........", "######..", "#####...", "####....", "###.....", "##......", "#.......", "........"}));
-  // A level edge on the right side is drawn with the row that it ends.
-  g->Clear(0);
-  FillRing(*g, {{4, 0}, {12, 0}, {12, 8}, {28, 8}, {28, 16}, {4, 16}});
-  EXPECT_EQ(PictureOf(*g),
-            (Picture{"........", ".###....", ".#######", ".#######", ".#######", "........", "........", "........"}));
-  // Half the distance for level 2, which takes the other route.
-  g->Clear(0);
-  g->FillPath(kWhite, 2);
-  EXPECT_EQ(PictureOf(*g)[1], ".888....");
-  g->FillPath(kWhite, 16);
-  EXPECT_EQ(PictureOf(*g)[1], ".888....");
+  for (int round = 0; round < 300; ++round) {
+    std::vector<ScreenPoint> border = {{-50, 70}};
+    for (int x = 30; x < 200; x += 60) border.push_back({x + int(random() % 40), 60 + int(random() % 40)});
+    border.push_back({300, 80});
+    g->Clear(0);
+    for (const int side : {-300, 500}) {
+      std::vector<ScreenPoint> area = border;
+      area.insert(area.end(), {{300, side}, {-50, side}});
+      if (round % 2) {
+        for (ScreenPoint& point : area) std::swap(point.x, point.y);
+      }
+      g->BeginPath();
+      g->PathAddPoints(area);
+      g->PathClose();
+      g->FillPath(kWhite);
+    }
+    ASSERT_EQ(std::ranges::count(PixelsOf(*g), 0), 0) << round;
+  }
 }
 
 // Any path, clip, level, boost and mask gives the pixels of the rules.
