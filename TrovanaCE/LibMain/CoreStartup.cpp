@@ -12,6 +12,7 @@
 #include "app/Application.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
+#include "mapdata/UserLayer.h"
 #include "mapview/navi/TrNaviView.h"
 
 namespace {
@@ -45,6 +46,8 @@ private:
   MapOutputDevice backDevice_;
   MapOutputDevice bufferDevice_;
   std::optional<MapsDocument> maps_;
+  std::optional<ObjectLayers> objects_;
+  std::optional<UserLayers> ownObjects_;
   std::optional<TrNaviView> view_;
 };
 
@@ -62,6 +65,10 @@ Core::~Core() {
   app_.SaveSettings(true);
   core_.view = nullptr;
   view_.reset();
+  core_.ownObjects = nullptr;
+  ownObjects_.reset();
+  core_.objects = nullptr;
+  objects_.reset();
   core_.maps = nullptr;
   maps_.reset();
   core_.workSpace = nullptr;
@@ -111,6 +118,10 @@ void Core::LoadMaps() {
   maps_.emplace(*core_.workSpace, IniGetString(u"subset_mapsdir", MapsDirNoCreate()), MapsPath());
   core_.maps = &*maps_;
   app_.SetAtlasRebuilt(maps_->Load());
+  objects_.emplace(*maps_, *core_.workSpace);
+  core_.objects = &*objects_;
+  ownObjects_.emplace(*objects_, *core_.workSpace, maps_->GetMapsFolder());
+  core_.ownObjects = &*ownObjects_;
 }
 
 bool Core::MakeView() {

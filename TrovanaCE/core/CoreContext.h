@@ -19,6 +19,7 @@ class ImageSet;
 class MapOutputDevice;
 class MapUpdateClient;
 class MapsDocument;
+class ObjectLayers;
 class PackageManager;
 class PoiTagIndex;
 class SrvProtProcessManager;
@@ -29,6 +30,7 @@ class TrOnlineClient;
 class TrResCatalog;
 class TrWarnings;
 class TrackLog;
+class UserLayers;
 class VoicePrompts;
 class ZipArchive;
 class cSplashScreen;
@@ -124,6 +126,8 @@ struct CoreContext {
 
   WorkSpace* workSpace = nullptr;
   MapsDocument* maps = nullptr;
+  ObjectLayers* objects = nullptr;   // places, signs and cameras: of the charts and the user's own
+  UserLayers* ownObjects = nullptr;  // where the user changes theirs
   TrNaviView* view = nullptr;
   MapOutputDevice* bufferDevice = nullptr;  // the view draws into it, and the screen shows it
   MapOutputDevice* backDevice = nullptr;    // a copy of the last full picture of the map, which dialogs draw over

@@ -8,7 +8,7 @@
 namespace {
 
 // Paper by day, slate by night. All colours here are 0xRRGGBB.
-constexpr uint32_t kDayGround = 0xF7F3E6;
+constexpr uint32_t kDayGround = 0xEFEBDE;
 constexpr uint32_t kNightGround = 0x1C2028;
 constexpr uint32_t kDayText = 0x3A3A3A;
 constexpr uint32_t kNightText = 0xD8DCE2;
@@ -152,7 +152,7 @@ std::string Parameters() {
   out += Element("colors", {{"DayColorBkg", Swapped(kDayGround)}, {"NightColorBkg", Swapped(kNightGround)}});
   out +=
       Element("view_texts", {{"DayTextColorBkg", Swapped(kDayGround)}, {"NightTextColorBkg", Swapped(kNightGround)}});
-  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.83"}, {"Sat", "0.35"}});
+  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.81"}, {"Sat", "0.4"}});
   out += Element("hls_night_line", {{"Hue", 0}, {"Lum", "-0.7"}, {"Sat", "0.6"}});
   out += Element("hls_night_text", {{"Hue", 0}, {"Lum", "0.75"}, {"Sat", "0.5"}});
   out += Element("hls_night_text_back", {{"Hue", 0}, {"Lum", "-0.2"}, {"Sat", "0.8"}});

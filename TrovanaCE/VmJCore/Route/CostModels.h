@@ -1,18 +1,17 @@
 // What driving costs, by the kind of route. The path search is compiled for each of these models, and asks it:
 //
-//   AllowsUturns()      whether the car may turn round at the end of any element
-//   IsOpen(road)        whether a state may be driven at all
-//   Drive(state, road)  the cost of its element
-//   Part(state, road)   the same where a path ends within the element
-//   Leave(state)        from now on turns are asked for that begin here
-//   Turn(link, place)   the cost of a turn, by the link's place in the graph's array or kUturn; from kNeverCost on it
-//                       can't be taken
+//   AllowsUturns()           whether the car may turn round at the end of any element
+//   IsOpen(road)             whether a state may be driven at all
+//   Drive(state, road)       the cost of its element
+//   Part(state, road)        the same where a path ends within the element
+//   Leave(state)             from now on turns are asked for that begin here
+//   Turn(link, place)        the cost of a turn, by the link's place in the graph's array or kUturn; from kNeverCost on it
+//                            can't be taken
+//   Approach(length, km/h)   the cost of getting to the graph, or on from it
 //
-//   Approach(length, km/h)  the cost of a way outside the graph that leads to it
+// Models of time also tell how long the elements of a found path take:
 //
-// Those of time also tell how long the parts of a found path take:
-//
-//   TimeOf(state)             its element alone
+//   TimeOf(state)               the element alone
 //   TimeTo(state, link, place)  with the turn behind it
 //
 // Costs are sheet units where the shortest way is wanted, else 64ths of the time that one unit takes at 1 km/h. Models
@@ -82,9 +81,10 @@ class ShortestCost {
 public:
   static constexpr bool kKeepsRules = true;
 
-  explicit ShortestCost(const jNdxGraph& graph) : graph_(graph) {}
+  explicit ShortestCost(const jNdxGraph& graph, bool allowsUturns = true)
+      : graph_(graph), allowsUturns_(allowsUturns) {}
 
-  bool AllowsUturns() const { return true; }
+  bool AllowsUturns() const { return allowsUturns_; }
   bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
   uint32_t Drive(uint32_t state, const RoadState& road) const {
     // As dear as for the fastest way, which takes 2 km/h there: to get out of a closed road, not to pass through.
@@ -100,6 +100,7 @@ public:
 
 private:
   const jNdxGraph& graph_;
+  const bool allowsUturns_;
 };
 
 // On foot no road is closed and no turn forbidden.

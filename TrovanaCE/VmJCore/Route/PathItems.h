@@ -5,8 +5,16 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/CostModels.h"
+#include "VmJCore/Route/PathSearch.h"
+#include "VmJCore/Route/PathShortcuts.h"
 #include "VmJCore/Route/RouteTypes.h"
+
+// From the finish back to the start.
+struct jSearchResult {
+  std::vector<jPathItem> items = {};  // none when there is no way
+  uint32_t start = 0;                 // which of the points the path begins and ends at
+  uint32_t finish = 0;
+};
 
 // In the order of the ways, which run from the finish back to the start. Without times.
 std::vector<jPathItem> MakeItems(const jNdxGraph& graph, const jNdxCache& cache, std::span<const int32_t> ways,
@@ -38,4 +46,20 @@ void TimeItems(const jNdxGraph& graph, Cost cost, std::span<jPathItem> items, Pa
     const size_t next = order == PathOrder::kFromStart ? i + 1 : i - 1;  // past either end there is none
     SetTime(items[i], TimeOfWay(graph, cost, items[i].way, next < items.size() ? items[next].way : 0));
   }
+}
+
+// The cheapest path by one model, with its times by another.
+template <class Cost, class Times>
+jSearchResult FindItems(PathSearch& search, const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost,
+                        const Times& times, std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes) {
+  FoundPath path = search.Find(graph, cost, starts, finishes);
+  if (path.ways.empty()) return {};
+  const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
+  std::ranges::reverse(path.ways);
+  PathShortcuts(graph, cache, cost, finish).Apply(path.ways);
+  std::ranges::reverse(path.ways);
+
+  jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};
+  TimeItems(graph, times, result.items, PathOrder::kFromFinish);
+  return result;
 }

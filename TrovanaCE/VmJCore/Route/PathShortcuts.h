@@ -1,6 +1,6 @@
-// Makes found paths look sensible. Costs are models of a drive, and where they are nearly equal a path may leave a road and
-// come back to it, or go round a block that a short street cuts across. This pass looks a few elements ahead and takes out
-// such loops and detours. It goes by lengths alone, whatever the path was searched for: it never makes a path longer.
+// Takes loops and detours out of found paths. Where costs are nearly equal, a path may leave a road and come back to it, or
+// go round a block that a short street cuts across, and drivers wonder why. This pass looks a few elements ahead. It goes by
+// lengths alone, whatever the path was searched for: a path never gets longer, but a fastest one may lose a little time.
 #pragma once
 
 #include <algorithm>

@@ -2,53 +2,16 @@
 
 #include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/PathItems.h"
-#include "VmJCore/Route/PathShortcuts.h"
 #include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/TrafficCost.h"
 
 namespace {
 
-struct Request {
-  const jNdxGraph& graph;
-  const jNdxCache& cache;
-  std::span<const jRoadPoint> starts;
-  std::span<const jRoadPoint> finishes;
-  std::span<jPathItem> olderRoute;
-
-  // The path is the cheapest by the one model and gets its times from the other.
-  template <class Cost, class Times>
-  jSearchResult Find(PathSearch& search, const Cost& cost, const Times& times) const {
-    const auto isHere = [this](const jPathItem& item) {
-      return static_cast<uint32_t>(std::abs(item.way)) < graph.ElementCount();
-    };
-    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
-    FoundPath path = search.Find(graph, cost, starts, finishes);
-    if (path.ways.empty()) return {};
-    const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
-    std::ranges::reverse(path.ways);
-    PathShortcuts(graph, cache, cost, finish).Apply(path.ways);
-    std::ranges::reverse(path.ways);
-
-    jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};
-    TimeItems(graph, times, result.items, PathOrder::kFromFinish);
-    return result;
-  }
-};
-
-// Tables hold what little is known of the chart's roads, the others know them all.
-struct Traffic {
-  explicit Traffic(const MapRouter& router)
-      : now(dynamic_cast<const jJamTable*>(router.Traffic())),
-        usual(dynamic_cast<const jJamTable*>(router.UsualSpeeds())) {
-    const jJamLayer* layer = router.Traffic() ? router.Traffic() : router.UsualSpeeds();
-    if (layer && layer->IsAvailable()) all = dynamic_cast<const jJamDense*>(layer);
-  }
-  bool HasTables() const { return now || usual; }
-
-  const jJamTable* now;
-  const jJamTable* usual;
-  const jJamDense* all = nullptr;
-};
+// Null when there is no such layer, or nothing in it.
+template <class Layer>
+const Layer* As(const jJamLayer* layer) {
+  return layer && layer->IsAvailable() ? dynamic_cast<const Layer*>(layer) : nullptr;
+}
 
 }  // namespace
 
@@ -58,18 +21,21 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
   if (!router.Graph()) return {};
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
-  const Request request = {graph, cache, starts, finishes, olderRoute};
-  if (settings.routeType >= kWalkingRoute) {
-    const WalkingCost onFoot(graph);
-    return request.Find(search_, onFoot, onFoot);
-  }
+  const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
+    return -count < item.way && item.way < count;
+  };
+  const auto findBy = [&](const auto& cost, const auto& times) {
+    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
+    return FindItems(search_, graph, cache, cost, times, starts, finishes);
+  };
+  if (settings.routeType >= kWalkingRoute) return findBy(WalkingCost(graph), WalkingCost(graph));
 
   OpenedRoads opened = router.OpenRoads();
   opened.OpenAround(starts);
   opened.OpenAround(finishes);
   const auto find = [&](const auto& fastest, const auto& times) {
-    if (settings.routeType == kShortestRoute) return request.Find(search_, ShortestCost(graph), times);
-    return request.Find(search_, fastest, times);
+    if (settings.routeType == kShortestRoute) return findBy(ShortestCost(graph), times);
+    return findBy(fastest, times);
   };
   const bool uturns = settings.allowUturn;
   const auto findInTraffic = [&](const auto& speeds) {
@@ -78,9 +44,10 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
     return find(TrafficCost(graph, cache, speeds, uturns, taste), TrafficCost(graph, cache, speeds, uturns));
   };
   if (settings.calcUsingJams) {
-    const Traffic traffic(router);
-    if (traffic.HasTables()) return findInTraffic(TableSpeeds(cache, traffic.now, traffic.usual));
-    if (traffic.all) return findInTraffic(DenseSpeeds(*traffic.all));
+    const auto *now = As<jJamTable>(router.Traffic()), *usual = As<jJamTable>(router.UsualSpeeds());
+    if (now || usual) return findInTraffic(TableSpeeds(cache, now, usual));
+    const auto* all = As<jJamDense>(router.Traffic() ? router.Traffic() : router.UsualSpeeds());
+    if (all) return findInTraffic(DenseSpeeds(*all));
   }
   const FastestCost usual(graph, cache, uturns);
   return find(usual, usual);

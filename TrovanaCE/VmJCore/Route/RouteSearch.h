@@ -6,18 +6,11 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/PathSearch.h"
-#include "VmJCore/Route/RouteTypes.h"
+#include "VmJCore/Route/PathItems.h"
+#include "VmJCore/Route/jNdxYard.h"
 
 class MapRouter;
 struct jRouteSettings;
-
-// From the finish back to the start.
-struct jSearchResult {
-  std::vector<jPathItem> items = {};  // none when there is no way
-  uint32_t start = 0;                 // which of the points the path begins and ends at
-  uint32_t finish = 0;
-};
 
 // One for all charts: it keeps the memory of its searches. Core thread only.
 class RouteSearch {
@@ -26,6 +19,16 @@ public:
   // from its start to its finish, gets the times that it would take now.
   jSearchResult FindRoute(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                           std::span<const jRoadPoint> finishes, std::span<jPathItem> olderRoute = {});
+
+  // Within a yard.
+  jSearchResult FindYardRoute(const jNdxYard& yard, const jRoadPoint& start, const jRoadPoint& finish);
+  // From a place in a yard to each exit that can be reached, or from the exits to the place.
+  struct ExitRoute {
+    jNdxYard::Exit exit;
+    jSearchResult route;
+  };
+  enum class YardDrive { kOut, kIn };
+  std::vector<ExitRoute> FindExitRoutes(const jNdxYard& yard, const jRoadPoint& place, YardDrive drive);
 
   size_t GetDataSize() const { return search_.GetDataSize(); }
 

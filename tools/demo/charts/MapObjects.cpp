@@ -24,22 +24,22 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
 }  // namespace
 
 uint32_t ColourOf(const Area& area) {
-  constexpr uint32_t kFields[] = {0xF7F3DE, 0xF7EFD6, 0xEEEFD6, 0xF7F3D6};
-  constexpr uint32_t kMeadows[] = {0xEEF3DE, 0xE6F3D6, 0xEEF7DE, 0xE6EFD6};
+  constexpr uint32_t kFields[] = {0xEFEBD6, 0xEFE7D6, 0xE6EBD6, 0xEFEFDE};
+  constexpr uint32_t kMeadows[] = {0xE6EFD6, 0xDEEBCE, 0xE6F3DE, 0xDEEFD6};
   switch (area.use) {
     case LandUse::kSea:
     case LandUse::kWater:
       return kWaterColour;
     case LandUse::kHomes:
-      return 0xF7F3EE;
+      return 0xEEEBE6;
     case LandUse::kOldTown:
-      return 0xEFE7DE;
+      return 0xE6DFD6;
     case LandUse::kIndustry:
-      return 0xE6E3EE;
+      return 0xDEDBE6;
     case LandUse::kSquare:
-      return 0xF7F7EE;
+      return 0xEFEFE6;
     case LandUse::kPark:
-      return 0xCEEBB5;
+      return 0xC5E7AD;
     case LandUse::kWood:
       return kWoodColour;
     case LandUse::kMeadow:
@@ -90,7 +90,7 @@ void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour) {
 }
 
 void MapSheet::AddBuilding(const Building& building) {
-  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xD6C7B5 : 0xDED3C5)},
+  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xCEBFAD : 0xD6CBBD)},
                                 {kFloors, uint32_t{building.floors}},
                                 {kWallColour, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
   const std::vector<GeoPoint> outline = ToGeo(building.corners);

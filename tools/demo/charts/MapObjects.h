@@ -17,11 +17,12 @@ constexpr uint16_t kWallColour = 17517;
 
 constexpr uint32_t BlueFirst(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 
-// All of them are colours that a screen of 16 bits has, so that pale ones don't turn pink or green there.
-constexpr uint32_t kGroundColour = 0xF7F3E6;
-constexpr uint32_t kWaterColour = 0xADCFE6;
-constexpr uint32_t kTownColour = 0xEEEBE6;
-constexpr uint32_t kWoodColour = 0xC5DFAD;
+// All of them are colours that a screen of 16 bits has, so that pale ones don't turn pink or green there. Their dark twins
+// for the night keep their hue: what is to be neutral then is almost grey here.
+constexpr uint32_t kGroundColour = 0xEFEBDE;
+constexpr uint32_t kWaterColour = 0xA5CBEF;
+constexpr uint32_t kTownColour = 0xE6E3DE;
+constexpr uint32_t kWoodColour = 0xBDDBA5;
 constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w34#rF4F4F4 w20 p120:120";
 uint32_t ColourOf(const Area& area);
 
