@@ -43,9 +43,11 @@ public:
   bool Open(const std::string& title) {
     SDL_DisplayMode mode;
     if (!sdl_ || SDL_GetDesktopDisplayMode(0, &mode) != 0) return false;
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    if (driver == "offscreen") return false;  // what SDL takes when nobody answers at the display
     SetDisplaySize({mode.w, mode.h});
     // X takes pictures as they are. SDL would send them through OpenGL, which costs a small machine far more.
-    if (SDL_strcmp(SDL_GetCurrentVideoDriver(), "x11") == 0) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+    if (driver == "x11") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const Size size = ScreenSize();
     const Uint32 cover = DeviceSetting("screen").empty() ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,

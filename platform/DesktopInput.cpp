@@ -92,7 +92,7 @@ void DesktopInput::Translate(const SDL_Event& event, Size window, std::vector<Me
     case SDL_KEYUP: {
       const int key = KeyOf(event.key.keysym);
       if (key == 0) break;
-      add(event.type == SDL_KEYDOWN ? WM_KEYDOWN : WM_KEYUP, key, 0);
+      add(event.type == SDL_KEYDOWN ? WM_KEYDOWN : WM_KEYUP, key, event.key.repeat ? kKeyHeld : 0);
       if (event.type == SDL_KEYDOWN && IsControlCharacter(key)) add(WM_CHAR, key, 0);
       break;
     }

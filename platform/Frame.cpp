@@ -25,8 +25,14 @@ void CopyRect(const uint16_t* from, int fromStride, uint16_t* to, int toStride, 
 void FrameBuffer::Resize(Size size) {
   Picture resized{size, std::vector<uint16_t>(static_cast<size_t>(size.width) * size.height)};
   std::lock_guard lock(mutex_);
-  const PixelRect kept = Cut({0, 0, picture_.size.width, picture_.size.height}, size);
-  CopyRect(picture_.pixels.data(), picture_.size.width, resized.pixels.data(), size.width, kept);
+  const auto [width, height] = picture_.size;
+  const int kept = std::min(width, size.width);
+  // The old picture's border goes on until there is a new picture.
+  for (int y = 0; y < size.height && kept > 0; ++y) {
+    const uint16_t* from = &picture_.pixels[static_cast<size_t>(std::min(y, height - 1)) * width];
+    uint16_t* to = &resized.pixels[static_cast<size_t>(y) * size.width];
+    std::fill(std::copy(from, from + kept, to), to + size.width, from[kept - 1]);
+  }
   picture_ = std::move(resized);
   changed_ = {0, 0, size.width, size.height};
 }

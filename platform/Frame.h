@@ -18,7 +18,7 @@ struct Picture {
 // Whoever comes second waits for a copy in memory, never for a display.
 class FrameBuffer {
 public:
-  // Keeps what still fits; the rest is black.
+  // Keeps what still fits. What is new shows the colours of the old border; black at first.
   void Resize(Size size);
   // To the same place in the buffer, as far as it reaches.
   void Put(const uint16_t* pixels, int stride, PixelRect rect);

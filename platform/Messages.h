@@ -12,7 +12,7 @@ enum WindowMessage : uint32_t {
   WM_PAINT = 15,         // after a change of size or when the picture has to be drawn again
   WM_CLOSE = 16,         // a wish to end: the close button, a polite signal, the program itself, another program
   WM_ERASEBKGND = 20,    // never sent by this platform: the picture covers all
-  WM_KEYDOWN = 256,      // w: Key; comes again while the key is held
+  WM_KEYDOWN = 256,      // w: Key; comes again while the key is held, then with kKeyHeld in l
   WM_KEYUP = 257,        // w: Key
   WM_CHAR = 258,         // w: one UTF-16 unit
   WM_TIMER = 275,        // w: the timer's id
@@ -54,6 +54,8 @@ enum Key : int {
   kKeyDivide = 111,
   kKeyF1 = 112,
 };
+
+constexpr intptr_t kKeyHeld = 1 << 30;
 
 // A point travels in 32 bits, x in the low half; both are signed.
 constexpr intptr_t PackPoint(int x, int y) {

@@ -115,7 +115,10 @@ private:
 
 }  // namespace
 
-bool HasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+bool HasDisplay() {
+  const auto isSet = [](const char* name) { return std::getenv(name) && *std::getenv(name); };
+  return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY");
+}
 
 std::unique_ptr<Display> OpenOffscreen(int mailbox) { return std::make_unique<OffscreenDisplay>(mailbox); }
 

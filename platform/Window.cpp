@@ -24,7 +24,8 @@ using Clock = std::chrono::steady_clock;
 // Letters of other windows and polite signals are looked for at least this often.
 constexpr auto kLongestWait = std::chrono::milliseconds(30);
 
-Size MakeEven(Size size) { return {std::max(size.width & ~1, 2), std::max(size.height & ~1, 2)}; }
+// Rounded up, so that the picture covers the window.
+Size MakeEven(Size size) { return {std::max((size.width + 1) & ~1, 2), std::max((size.height + 1) & ~1, 2)}; }
 
 // Polite signals to end arrive as a count, which every window compares with the one it has seen.
 std::atomic<unsigned> politeSignals{0};

@@ -59,7 +59,7 @@ public:
   void Run();
   void PostQuit();
 
-  // Both sides even and at least 2. Any thread.
+  // That of its picture: both sides even and at least 2, so it may be a pixel larger than the window. Any thread.
   Size ClientSize() const;
   void Resize(Size size);
   void Minimize();

@@ -6,13 +6,14 @@
 #include "LibMain/Handlers.h"
 #include "LibMain/ScreenSize.h"
 #include "LibMain/Services.h"
+#include "LibMain/StartupError.h"
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
-#include "mapdata/UserLayer.h"
+#include "mapdata/objects/UserLayer.h"
 #include "mapview/navi/TrNaviView.h"
 
 namespace {
@@ -104,7 +105,10 @@ void Core::OpenSettings() {
 bool Core::LoadContext() {
   services_.emplace();
   core_.workSpace = &services_->GetWorkSpace();
-  if (!services_->Load(core_.screenWidth, core_.screenHeight)) return false;
+  if (!services_->Load(core_.screenWidth, core_.screenHeight)) {
+    ReportStartupError("Cannot initialize work space");
+    return false;
+  }
   core_.workSpace->AddRepaintListener(&presenter_);
   if (!ApplyScreenSize()) return false;
   app_.SetLanguage(static_cast<int>(IniGetInt(u"language_id", kFirstLanguage)));

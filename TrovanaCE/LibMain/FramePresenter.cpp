@@ -4,7 +4,7 @@
 
 #include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Graphics/drawText.h"
+#include "VmJCore/Graphics/text/drawText.h"
 #include "platform/Memory.h"
 
 void FramePresenter::OnRepaint(jGraphics& picture) { Present(picture, picture.GetClip()); }

@@ -120,6 +120,7 @@ void OnAnyScreen(const SystemMessage& message) {
 void CoreHandlers::OnMapScreen(SystemMessage& message) {
   switch (message.id) {
     case kKeyDown:
+    case kKeyRepeat:
       return OnKeyDown(message.P(1));
     case kMouseDown:
     case kMouseUp:
@@ -144,6 +145,7 @@ void CoreHandlers::OnMapScreen(SystemMessage& message) {
 }
 
 void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
+  if (message.id == kKeyRepeat) message.id = kKeyDown;  // dialogs count presses
   switch (message.id) {
     case kKeyDown:
       if (message.P(1) == 0) return dialog.Paint();

@@ -84,8 +84,8 @@ void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
     case platform::WM_TIMER:
       return OnTimer(w);
     case platform::WM_KEYDOWN:
-      if (w != platform::kKeyShift && w != platform::kKeyControl) AddSystemMessage(kKeyDown, w & 0xFFFF);
-      return;
+      if (w == platform::kKeyShift || w == platform::kKeyControl) return;
+      return AddSystemMessage(l & platform::kKeyHeld ? kKeyRepeat : kKeyDown, w & 0xFFFF);
     case platform::WM_KEYUP:
       return AddSystemMessage(kKeyUp, w & 0xFFFF);
     case platform::WM_CHAR:

@@ -10,7 +10,7 @@
 #include "View/style/PoiTagIndex.h"
 #include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/ImageSet.h"
-#include "VmJCore/Graphics/jFontSet.h"
+#include "VmJCore/Graphics/text/jFontSet.h"
 #include "core/CoreContext.h"
 #include "netsvc/SrvProtProcessManager.h"
 

@@ -6,6 +6,7 @@
 #include "LibMain/CoreStartup.h"
 #include "LibMain/MainWindow.h"
 #include "LibMain/Provisioning.h"
+#include "LibMain/StartupError.h"
 #include "TrUtils/Strings.h"
 #include "core/CoreContext.h"
 
@@ -48,8 +49,11 @@ int Run(const Options& options) {
   const HostProgram hostProgram;
   SoundQueue sounds(hostProgram);
   MainWindow window(hostProgram, sounds);
-  // Another start may have been quicker.
-  if (!window.Create()) return platform::ActivateWindow(MainWindow::kTitle) ? 0 : -1;
+  if (!window.Create()) {
+    if (platform::ActivateWindow(MainWindow::kTitle)) return 0;  // another start was quicker
+    ReportStartupError("The display can't be opened");
+    return -1;
+  }
   PrepareCore(window.Get(), options);
   ProvisionSettings();
 

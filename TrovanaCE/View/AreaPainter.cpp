@@ -26,7 +26,7 @@ AreaStyle PatternOf(const StyleItem& fill, const MapOutputDevice& device, uint32
 
 }  // namespace
 
-// An area's own colour replaces those of its plain fills.
+// An area's own colour replaces those of its plain fills, and of a pattern that is marked or its only fill.
 void AreaPainter::Draw(DrawPass& pass) {
   uint32_t color = kNoColor;
   fills_.clear();
@@ -53,7 +53,8 @@ void AreaPainter::Draw(DrawPass& pass) {
       polygon.color = color == kNoColor ? own : color;
       pass.device.FillPolygon(polygon);
     } else if (pass.params.IsFull()) {
-      pass.device.DrawAreaLabels(PatternOf(fill, pass.device, own), polygon);
+      const bool takesColor = color != kNoColor && (fill.marked || fills_.size() == 1);
+      pass.device.DrawAreaLabels(PatternOf(fill, pass.device, takesColor ? color : own), polygon);
     }
   }
 }

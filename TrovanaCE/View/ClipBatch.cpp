@@ -1,6 +1,7 @@
 #include "View/ClipBatch.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -90,12 +91,26 @@ void TrClipBatch::Clip(const SheetElement& element) {
     const auto end = static_cast<uint32_t>(points_.size());
     runs_.push_back({0, begin, end});
     runs_.push_back({0, end, end});
+    if (measured_) starts_.push_back(0);
   } else {
     work_.Truncate(0);
     Project(element, work_);
     ClipPolylineToRect(box_, {work_.data(), work_.size()}, runs_, points_);
+    if (measured_) Measure(firstRun);
   }
   if (tilted_ && !element.heights.empty()) AddLevels(firstRun);
+}
+
+// The whole line is in the work points.
+void TrClipBatch::Measure(size_t firstRun) {
+  const auto distance = [](ClipPoint a, ClipPoint b) { return std::hypot(1.0 * b.x - a.x, 1.0 * b.y - a.y); };
+  double way = 0;
+  uint32_t at = 0;
+  for (const ClipRun& run : std::span(runs_).subspan(firstRun)) {
+    if (run.begin == run.end) continue;
+    for (; at < run.segment; ++at) way += distance(work_[at], work_[at + 1]);
+    starts_.push_back(way + distance(work_[at], points_[run.begin]));
+  }
 }
 
 void TrClipBatch::Project(const SheetElement& element, ClipPoints& points) const {
@@ -236,6 +251,8 @@ bool TrClipBatch::WriteLines() {
     });
   }
   shape_ = {{single.empty() ? shapePoints_.data() : points_.data() + single[0].begin, count}, shapeSizes_};
+  // Elements that an earlier object had clipped weren't measured.
+  if (starts_.size() == shapeSizes_.size()) shape_.starts = starts_;
   return count > 0;
 }
 

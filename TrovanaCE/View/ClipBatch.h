@@ -20,13 +20,15 @@
 #include <vector>
 
 #include "View/ClipPolyline.h"
-#include "mapdata/SheetDecoder.h"
+#include "mapdata/chart/SheetDecoder.h"
 #include "mapview/geo/TrCamera.h"
 
 // Parts of a line, or closed rings of an area, one after another.
 struct ClippedShape {
   std::span<const ClipPoint> points;  // eighths of a pixel
   std::span<const uint32_t> sizes;    // of the parts
+  std::span<const double> starts =
+      {};  // of a measured line: how far from its beginning each part begins; may be missing
 };
 
 // How far points must lie apart, in eighths of a pixel, for each eighth of a tilted view from the top down.
@@ -42,8 +44,12 @@ public:
   void SetThresholds2D(int32_t gap);
   void SetBandTable(const MapRect& view, const GapBands& gaps);  // the view in flat pixels
 
-  // Begins an object.
-  void ResetRefs() { refs_.clear(); }
+  // Begins an object. Dashed lines are measured, so that their dashes stay where they are while the map moves.
+  void ResetRefs(bool measured = false) {
+    refs_.clear();
+    starts_.clear();
+    measured_ = measured;
+  }
   // Heights count in a tilted view only; without them the element is level. An element of one point adds nothing.
   void AddLine(const SheetElement& element);
 
@@ -87,6 +93,7 @@ private:
   void Project(const SheetElement& element, ClipPoints& points) const;
   template <class HeightAt, class Gaps>
   ClipPoint* Thin(std::span<const PlanePoint> line, ClipPoint* end, HeightAt heightAt, Gaps gaps) const;
+  void Measure(size_t firstRun);
   void AddLevels(size_t firstRun);
   void AddRaised(ClipPoint point, size_t runBegin);
   void AddSpaced(ClipPoint point, size_t runBegin);
@@ -120,6 +127,8 @@ private:
 
   // Of the object.
   std::vector<Ref> refs_;
+  bool measured_ = false;
+  std::vector<double> starts_;
   ClipPoints shapePoints_;
   std::vector<uint32_t> shapeSizes_;
   ClippedShape shape_;

@@ -84,7 +84,7 @@ void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std
                         ClipPoints& points) {
   const auto size = [&points] { return static_cast<uint32_t>(points.size()); };
   int turn = 0;
-  uint32_t begin = size();
+  uint32_t begin = size(), segment = 0, beginSegment = 0;
   ClipPoint previous = line[0];
   unsigned previousCode = Outcode(box, previous);
   if (previousCode == 0) points.Add(previous);
@@ -97,10 +97,11 @@ void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std
       if (previousCode != 0) {
         turn += ClipSectorTurn(box, previous, from);
         points.Add(from);
+        beginSegment = segment;
       }
       points.Add(to);
       if (code != 0) {
-        runs.push_back({turn, begin, size()});
+        runs.push_back({turn, begin, size(), beginSegment});
         begin = size();
         turn = ClipSectorTurn(box, to, point);
       }
@@ -109,9 +110,10 @@ void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std
     }
     previous = point;
     previousCode = code;
+    ++segment;
   }
   if (previousCode == 0) {
-    runs.push_back({turn, begin, size()});
+    runs.push_back({turn, begin, size(), beginSegment});
     turn = 0;
   }
   runs.push_back({turn, size(), size()});

@@ -61,6 +61,7 @@ struct ClipRun {
   int32_t turn = 0;
   uint32_t begin = 0;
   uint32_t end = 0;
+  uint32_t segment = 0;  // of the whole line, the one that the run begins on
 };
 
 constexpr int kInsideBox = -1;

@@ -1,6 +1,7 @@
 #include "View/LinePainter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "View/MapObjects.h"
 #include "View/OffsetDash.h"
@@ -97,7 +98,8 @@ LineStrokes LinePainter::StrokesOf(std::u16string_view style, const Look& look) 
 }
 
 void LinePainter::DrawLine(DrawPass& pass, LineStrokes line, bool isHollow) {
-  if (line.count == 0 || !pass.walk.ReadLine()) return;
+  const auto isDashed = [](const LineStroke& stroke) { return !stroke.pattern.IsEmpty(); };
+  if (line.count == 0 || !pass.walk.ReadLine(std::ranges::any_of(line.Strokes(), isDashed))) return;
 
   isHollow &= line.count == 1;
   const bool hasBorders = MergeBorders(line);
@@ -148,12 +150,26 @@ void LinePainter::DrawWide(DrawPass& pass, double width, uint32_t color, bool is
 void LinePainter::DrawDashes(DrawPass& pass, const LineStroke& stroke, double width, uint32_t color) {
   std::array<double, 16> pattern;
   size_t count = 0;
-  for (const int32_t length : stroke.pattern.Values()) pattern[count++] = length * pass.params.roadUnit;
+  double period = 0;
+  for (const int32_t length : stroke.pattern.Values()) {
+    pattern[count] = length * pass.params.roadUnit;
+    period += pattern[count++];
+  }
   pass.device.Graphics().SetColor(color);
-  ForEachPart(pass.walk.FlatShape(), [&](std::span<const ClipPoint> part) {
-    DrawDashedPolyline(pass.device, pass.camera.Perspective(), FlatLine(part), std::span(pattern).first(count),
+  const ClippedShape& shape = pass.walk.FlatShape();
+  size_t index = 0;
+  ForEachPart(shape, [&](std::span<const ClipPoint> part) {
+    FlatLine(part);
+    if (!shape.starts.empty() && period > 0) StartBefore(std::fmod(shape.starts[index++] / 8, period));
+    DrawDashedPolyline(pass.device, pass.camera.Perspective(), line_, std::span(pattern).first(count),
                        pass.params.tilted ? width / 2 : width);
   });
+}
+
+// Where a line enters the picture, its pattern is under way.
+void LinePainter::StartBefore(double distance) {
+  const PointD way = {line_[1].x - line_[0].x, line_[1].y - line_[0].y};
+  if (const double length = VectorLength(way); length > 0) line_[0] = Lerp(line_[0], line_[1], -distance / length);
 }
 
 // Each segment by itself, with smooth edges.

@@ -33,6 +33,7 @@ private:
   void DrawDashes(DrawPass& pass, const LineStroke& stroke, double width, uint32_t color);
   void DrawSegments(DrawPass& pass, double width, uint32_t color);
   std::span<const PointD> FlatLine(std::span<const ClipPoint> part);
+  void StartBefore(double distance);
 
   RoadPainter& roads_;
   std::vector<PointD> line_;

@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "TrUtils/NumCast.h"
-#include "mapdata/SheetDecoder.h"
+#include "mapdata/chart/SheetDecoder.h"
 
 enum MapClass : uint16_t {
   kSymbolClass = 1651,

@@ -136,8 +136,8 @@ void TrPolylineBatch::AddElements() {
   }
 }
 
-bool TrPolylineBatch::ReadLine() {
-  batch_.ResetRefs();
+bool TrPolylineBatch::ReadLine(bool measured) {
+  batch_.ResetRefs(measured);
   for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements();
   return batch_.WriteLines();
 }

@@ -18,7 +18,7 @@
 
 #include "View/ClipBatch.h"
 #include "View/MapLayer.h"
-#include "mapdata/ChartSheet.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/MapsDocument.h"
 
 // Pixels: up to which size things are left out, and how far points must lie apart.
@@ -65,8 +65,9 @@ public:
   // The place of a point on the screen.
   ScreenPoint GetObjectPoint() const;
 
-  // Take the object's points to the flat picture. False when none of them is in view.
-  bool ReadLine();
+  // Take the object's points to the flat picture. False when none of them is in view. Measured, the flat shape tells where
+  // its parts begin.
+  bool ReadLine(bool measured = false);
   bool ReadArea();
   // As they were read, in eighths of a pixel.
   const ClippedShape& FlatShape() const { return batch_.Shape(); }

@@ -12,7 +12,7 @@
 
 #include <vector>
 
-#include "mapdata/ObjectLayers.h"
+#include "mapdata/objects/ObjectLayers.h"
 
 class TrViewAux {
 public:

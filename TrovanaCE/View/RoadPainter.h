@@ -6,7 +6,7 @@
 #include <span>
 
 #include "View/DrawPass.h"
-#include "VmJCore/Graphics/jPolygonBatch.h"
+#include "VmJCore/Graphics/raster/jPolygonBatch.h"
 
 class TrResCatalog;
 

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Graphics/RatioWalk.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "mapview/geo/SegmentIntersection.h"
 #include "mapview/geo/TrPerspective.h"

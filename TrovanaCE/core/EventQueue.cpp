@@ -28,6 +28,7 @@ constexpr Kind kKinds[] = {
     {SystemMessageId::kKeyDown, "KEY_DOWN", Kind::kStale},
     {SystemMessageId::kKeyUp, "KEY_UP", Kind::kStale},
     {SystemMessageId::kKeyPress, "KEY_PRESS", Kind::kStale},
+    {SystemMessageId::kKeyRepeat, "KEY_REPEAT", Kind::kMerged | Kind::kStale},
     {SystemMessageId::kMouseDown, "MOUSE_DOWN", Kind::kStale},
     {SystemMessageId::kMouseUp, "MOUSE_UP", Kind::kStale},
     {SystemMessageId::kMouseMove, "MOUSE_MOVE", Kind::kMerged | Kind::kStale},

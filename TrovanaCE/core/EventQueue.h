@@ -24,6 +24,7 @@ enum class SystemMessageId : int32_t {
   kKeyDown = 272,    // p1 key code; 0 when a dialog has closed
   kKeyUp = 273,      // p1 key code
   kKeyPress = 274,   // p1 character
+  kKeyRepeat = 275,  // p1 key code: it is held. Keys repeat quicker than the map moves, so these don't pile up
   kMouseDown = 288,  // p1 x, p2 y in the window's pixels
   kMouseUp = 289,
   kMouseMove = 290,       // p3, p4 a second point, or -1, -1

@@ -9,8 +9,8 @@
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
 #include "View/style/ParamXml.h"
-#include "mapdata/ChartDescriptor.h"
-#include "mapdata/ChartSheet.h"
+#include "mapdata/chart/ChartDescriptor.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapview/geo/PackedPoints.h"
 #include "platform/Text.h"
 

@@ -1,12 +1,14 @@
 #include "mapdata/InstalledMaps.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 
 #include "TrUtils/Paths.h"
 #include "core/TrApp.h"
 #include "mapdata/AtlasBuilder.h"
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "platform/Text.h"
 
 namespace {
@@ -55,6 +57,6 @@ std::vector<MapFileInfo> ListMapFiles() {
   }
   std::vector<MapFileInfo> files;
   for (auto& [id, file] : newest) files.push_back(std::move(file));
-  for (MapFileInfo& file : withoutId) files.push_back(std::move(file));
+  std::move(withoutId.rbegin(), withoutId.rend(), std::back_inserter(files));
   return files;
 }

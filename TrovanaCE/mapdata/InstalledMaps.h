@@ -13,6 +13,6 @@ struct MapFileInfo {
   std::u16string title;
 };
 
-// Of each map the newest file, by id; files without an id come last. Looks into the folder that the user chose and into
-// the program's own, and opens every chart there, so it takes its time. Core thread only.
+// Of each map the newest file, by id; files without an id come last, the last found first. Looks into the folder that the
+// user chose and into the program's own, and opens every chart there, so it takes its time. Core thread only.
 std::vector<MapFileInfo> ListMapFiles();

@@ -7,7 +7,7 @@
 #include "core/CoreContext.h"
 #include "mapdata/AtlasBuilder.h"
 #include "mapdata/AtlasFile.h"
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "platform/Text.h"
 
 namespace {

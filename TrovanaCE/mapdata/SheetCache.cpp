@@ -5,7 +5,7 @@
 #include <numeric>
 #include <vector>
 
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "platform/Memory.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <tuple>
 
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapview/geo/PackedPoints.h"

@@ -38,6 +38,7 @@ TrView::TrView(WorkSpace& workSpace)
       gestures_(*this, CatalogOf(workSpace)),
       grid_(kGridShift),
       renderer_(std::make_unique<TrMapRenderer>(CatalogOf(workSpace), *this)) {
+  camera_.Perspective().SetWidthGain(tuning_.roadWidthGain);
   params_.resolutionFactor = tuning_.resolutionFactor;
   params_.labelMargin = tuning_.labelMargin;
   params_.nightLum = tuning_.nightLum;

@@ -28,6 +28,7 @@ ViewParams::ViewParams(const TrResCatalog& catalog)
       longZoomMinStep(catalog.ReadParamDouble(u"long_zoom", u"LongZoomMinScaleCoeff", 1.3, 0.5, 2)),
       longZoomMaxStep(catalog.ReadParamDouble(u"long_zoom", u"LongZoomMaxScaleCoeff", 2.5, 2.1, 5)),
       resolutionFactor(catalog.ReadParamDouble(u"projection", u"ResFactor", 6, 0.5, 20)),
+      roadWidthGain(catalog.ReadParamDouble(u"view_roads_coeffs", u"WidthDirectionCoeff", 0.9, 0.5, 1.5)),
       textSize(catalog.ReadParamDouble(u"drawSizeCoeffs", u"texts", 1, 0.5, 2)),
       poiSize(catalog.ReadParamDouble(u"drawSizeCoeffs", u"poi", 1, 0.5, 2)),
       labelMargin(SaturateCast<int32_t>(ReadUnlimited(catalog, u"cluttering", u"Margin", 8))),

@@ -27,6 +27,7 @@ struct ViewParams {
 
   // ---- Sizes
   double resolutionFactor;
+  double roadWidthGain;  // of roads that run into a tilted view's distance
   double textSize;
   double poiSize;
   int32_t labelMargin;  // pixels

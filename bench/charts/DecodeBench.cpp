@@ -3,7 +3,7 @@
 #include <random>
 
 #include "Bench.h"
-#include "mapdata/ChartSheet.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/ChartWriter.h"
 
 namespace {

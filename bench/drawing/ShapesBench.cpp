@@ -8,7 +8,7 @@
 
 #include "Bench.h"
 #include "VmJCore/Graphics/jGraphics.h"
-#include "VmJCore/Graphics/jPolygonBatch.h"
+#include "VmJCore/Graphics/raster/jPolygonBatch.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "Bench.h"
 #include "TrUtils/CodePage.h"
-#include "VmJCore/Graphics/drawText.h"
+#include "VmJCore/Graphics/text/drawText.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "tests/VmJCore/Graphics/FontBuilder.h"
 

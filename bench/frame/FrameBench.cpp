@@ -21,7 +21,7 @@
 #include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "VmJCore/Graphics/jFontSet.h"
+#include "VmJCore/Graphics/text/jFontSet.h"
 #include "charts/Charts.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"

@@ -10,7 +10,7 @@
 #include "Bench.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/UtilFile.h"
-#include "mapdata/ObjectSearch.h"
+#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
 #include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"

@@ -53,6 +53,7 @@ TEST(Handlers, MapScreenAndDialogDoTheirPart) {
       {kShowPopup, 7, 0, "popup2 ", "popup2 "},
       {kBatteryState, 40, 1, "battery40+ ", "battery40+ "},
       {kKeyDown, 65, 0, "key65 ", "dialog:KEY_DOWN "},
+      {kKeyRepeat, 65, 0, "key65 ", "dialog:KEY_DOWN "},
       {kKeyDown, 0, 0, "key0 ", "paint "},
       {kMouseDown, 5, 6, "", "dialog:MOUSE_DOWN "},
       {kKeyDown, 'E', 0, "", "dialog:KEY_DOWN "},

@@ -41,6 +41,24 @@ TEST(MapPicture, FillsAreas) {
   EXPECT_NE(map.At(0, 0), kGround);
 }
 
+// A pattern has its own colour, unless it is the area's only fill or marked.
+TEST(MapPicture, PatternsTakeTheColourOfTheArea) {
+  const struct {
+    std::u16string_view style;
+    uint32_t color;
+  } kCases[] = {{u"#rF80000 fTahoma:60 s65", kBlue},
+                {u"#rF80000 fTahoma:60 s65 *#rF8FCF8", kBlue},
+                {u"#rF8FCF8#rF80000 fTahoma:60 s65", kRed}};
+  for (const auto& [style, color] : kCases) {
+    TestSheet sheet;
+    sheet.Area({{{10, 10}, {190, 10}, {190, 150}, {10, 150}}}, {{kColor, int(kBlue)}, {kStyle, 0, style}});
+    TestMap map(sheet);
+    map.Draw();
+    EXPECT_EQ(map.Count(kRed) > 0, color == kRed) << color;
+    EXPECT_GT(map.Count(color), 100);
+  }
+}
+
 // Neighbours that share a border leave no gap between them, however the map is turned and tilted.
 TEST(MapPicture, NeighboursTouch) {
   TestSheet sheet;
@@ -154,6 +172,27 @@ TEST(MapPicture, DrawsLinesByTheirStyle) {
     map.camera.SetState({.pitchDeg = 45});
     map.Draw();
     for (size_t i = 0; i < colors.size(); ++i) EXPECT_EQ(map.Count(colors[i]) > 0, c.column[i] != 0) << message;
+  }
+}
+
+// Dashes belong to the ground: when the map moves, they move with it, wherever their line enters the picture.
+TEST(MapPicture, DashesStayOnTheMap) {
+  TestSheet sheet;
+  sheet.Line({{-900, 400}, {-300, 80}, {-77, 80}, {900, 80}}, {{kStyle, 0, u"##rF80000 w6 p13:11"}});
+  TestMap map(sheet, false);
+  const auto dashes = [&map](int from, int end) {
+    std::string row;
+    for (int x = from; x < end; ++x) row += map.At(x, 80) == kRed ? '#' : '.';
+    return row;
+  };
+  map.Draw();
+  const std::string before = dashes(0, 150);
+  EXPECT_NE(before.find("##########"), before.npos);
+  for (const int moved : {5, 17, 40}) {
+    map.camera.SetScreenAnchor({kMapWidth / 2 + moved, kMapHeight / 2});
+    map.camera.SetState({.centre = kMapCentre});
+    map.Draw();
+    EXPECT_EQ(dashes(moved, 150 + moved), before) << moved;
   }
 }
 

@@ -1,9 +1,9 @@
 // Any text behind the header of a layer or of a list of bookmarks. What is read fits into an object set, and comes back
 // from a file of its own.
-#include "mapdata/LayerText.h"
+#include "mapdata/objects/LayerText.h"
 #include "TrUtils/CodePage.h"
 #include "View/style/TrDictionary.h"
-#include "mapdata/ObjectSetWriter.h"
+#include "mapdata/objects/ObjectSetWriter.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const TrDictionary* const dictionary = [] {

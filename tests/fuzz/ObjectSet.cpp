@@ -1,7 +1,7 @@
 // Object sets with any bytes changed, cut anywhere. What is accepted has to answer every question about it.
 #include <cstring>
 
-#include "mapdata/ObjectSearch.h"
+#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
 #include "mapview/geo/PlaneTransform.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapFolder.h"
 #include "mapdata/SheetCache.h"
 #include "mapdata/SizeBoundedCache.h"

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "TrUtils/Strings.h"
-#include "mapdata/ChartFormat.h"
-#include "mapdata/SheetDecoderA.h"
-#include "mapdata/SheetFormat.h"
+#include "mapdata/chart/ChartFormat.h"
+#include "mapdata/chart/SheetDecoderA.h"
+#include "mapdata/chart/SheetFormat.h"
 
 using Bytes = std::vector<uint8_t>;
 

@@ -9,8 +9,8 @@
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
 #include "country/Chance.h"
-#include "mapdata/ChartDescriptor.h"
-#include "mapdata/ChartSheet.h"
+#include "mapdata/chart/ChartDescriptor.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 

@@ -26,11 +26,12 @@ TEST(InstalledMaps, ListsTheNewestFileOfEachMap) {
   write("c.trmap", 7, 2, 99);
   write("d.trmap", 3, 1, 0);
   write("e.trmap", 0xFFFFFFFF, 1, 0);  // without an id
+  write("f.trmap", 0xFFFFFFFF, 1, 0);
   folder.Write("damaged.trmap", Bytes(500));
 
   std::u16string titles;
   for (const MapFileInfo& file : ListMapFiles()) titles += file.title + u" ";
-  EXPECT_EQ(titles, u"d.trmap b.trmap e.trmap ");
+  EXPECT_EQ(titles, u"d.trmap b.trmap f.trmap e.trmap ");
   EXPECT_NE(folder.Log().find("damaged.trmap"), std::string::npos);
 
   // The program's own folder counts too, once.
@@ -39,5 +40,5 @@ TEST(InstalledMaps, ListsTheNewestFileOfEachMap) {
   std::filesystem::copy(folder.Path("d.trmap"), folder.Path("../Navi/TrMaps/d.trmap"));
   EXPECT_EQ(ListMapFiles().size(), 1u);
   app.folder = u"\\Maps";
-  EXPECT_EQ(ListMapFiles().size(), 3u);
+  EXPECT_EQ(ListMapFiles().size(), 4u);
 }

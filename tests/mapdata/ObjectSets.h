@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "mapdata/ObjectSetWriter.h"
+#include "mapdata/objects/ObjectSetWriter.h"
 
 inline MapObjectSet OpenSet(ObjectSetWriter& writer, uint32_t codePage = kCpUtf8) {
   MapObjectSet set;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/CoverageTrace.h"
 #include "mapdata/MapFolder.h"
 

@@ -92,6 +92,19 @@ TEST_F(ViewTest, ReachesTheMoreGroundTheMoreItTilts) {
   }
 }
 
+TEST_F(ViewTest, TakesTheWidthOfDistantRoadsFromTheCatalogue) {
+  const auto widthAhead = [this](TestView& view) {
+    view.OnResize(device_);
+    view.GetCamera().SetState({.scale = 20'000, .centre = kCentre, .pitchDeg = 60});
+    view.Update(kKeptFrame);
+    return view.GetCamera().Perspective().WidthAt({.x = 0.5, .y = 0.5}, 1, 1000);
+  };
+  const uint32_t usual = widthAhead(View());
+  ASSERT_TRUE(catalog_.Parse(u"<c><view_roads_coeffs WidthDirectionCoeff=\"1.5\"/></c>", u"catalogue"));
+  TestView other(workSpace_, clock_);
+  EXPECT_GT(widthAhead(other), usual);
+}
+
 TEST_F(ViewTest, KeepsItsCentreWhenTheMapGetsAnotherPlace) {
   View().SetViewRect({200, 0, kWidth, kHeight}, true);
   View().UpdateScreenAnchor();

@@ -78,6 +78,9 @@ TEST(DesktopInputTest, KeysHaveTheDevicesCodes) {
     EXPECT_EQ(Translate(input, KeyEvent(SDL_KEYUP, row.sym, row.scancode)),
               (std::vector<Message>{{WM_KEYUP, row.key, 0}}));
   }
+  SDL_Event held = KeyEvent(SDL_KEYDOWN, SDLK_LEFT);
+  held.key.repeat = 1;
+  EXPECT_EQ(Translate(input, held)[0], (Message{WM_KEYDOWN, 37, kKeyHeld}));
   EXPECT_EQ(Translate(input, KeyEvent(SDL_KEYDOWN, SDLK_BACKSPACE)),
             (std::vector<Message>{{WM_KEYDOWN, 8, 0}, {WM_CHAR, 8, 0}}));
   EXPECT_TRUE(Translate(input, KeyEvent(SDL_KEYDOWN, SDLK_VOLUMEUP, SDL_SCANCODE_VOLUMEUP)).empty());
@@ -164,6 +167,8 @@ TEST(DesktopWindowTest, OpensShowsAndLeavesNothingBehind) {
     EXPECT_EQ(numbers.back(), WM_DESTROY);
     EXPECT_EQ(SDL_WasInit(0), 0u);
   }
+  setenv("SDL_VIDEODRIVER", "offscreen", 1);
+  EXPECT_FALSE(Window().Create("TEST", [](uint32_t, intptr_t, intptr_t) {})) << "nobody would see it";
   unsetenv("DISPLAY");
   unsetenv("SDL_VIDEODRIVER");
 }

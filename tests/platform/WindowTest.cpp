@@ -27,7 +27,7 @@ namespace {
 class WindowTest : public testing::Test {
 protected:
   void SetUp() override {
-    unsetenv("DISPLAY");
+    setenv("DISPLAY", "", 1);  // as good as none
     unsetenv("WAYLAND_DISPLAY");
     std::ofstream(device_.Root() + "/device.ini") << "screen=800x480\n";
   }
@@ -231,7 +231,7 @@ TEST_F(WindowTest, ThePictureIsInTheFileWhenTheWindowHasGone) {
   std::ofstream(device_.Root() + "/device.ini") << "screen=321x200\n";
   Window window;
   ASSERT_TRUE(Create(window));
-  EXPECT_EQ(window.ClientSize(), (Size{320, 200}));
+  EXPECT_EQ(window.ClientSize(), (Size{322, 200}));
   std::vector<uint16_t> red(400 * 200, 0xF800), green(400 * 200, 0x07E0);
   std::thread core([&] {
     window.Present(red.data(), 400, {0, 0, 400, 200});
@@ -243,7 +243,7 @@ TEST_F(WindowTest, ThePictureIsInTheFileWhenTheWindowHasGone) {
   EXPECT_TRUE(SendToWindow("TEST", WM_SIZE, 0, PackPoint(101, 91)));
   received_.clear();
   while (Take(WM_SIZE).empty() || Take(WM_PAINT).empty()) RunUntilQuiet(window);
-  EXPECT_EQ(window.ClientSize(), (Size{100, 90}));
+  EXPECT_EQ(window.ClientSize(), (Size{102, 92}));
   window.Present(red.data(), 400, {29, 39, 31, 41});
   window.Destroy();
   EXPECT_FALSE(window.PresentPopup(red.data(), 400, {0, 0, 10, 10}));
@@ -253,8 +253,24 @@ TEST_F(WindowTest, ThePictureIsInTheFileWhenTheWindowHasGone) {
   EXPECT_EQ(PixelOf(bmp, 10, 20), 0x00FF00u);
   EXPECT_EQ(PixelOf(bmp, 28, 39), 0x00FF00u);
   EXPECT_EQ(PixelOf(bmp, 29, 39), 0xFF0000u);
-  EXPECT_EQ(PixelOf(bmp, 99, 89), 0xFF0000u);
-  EXPECT_EQ(PixelOf(bmp, 100, 89), 0xFFFFFFFFu);
+  EXPECT_EQ(PixelOf(bmp, 101, 91), 0xFF0000u);
+  EXPECT_EQ(PixelOf(bmp, 102, 91), 0xFFFFFFFFu);
+}
+
+TEST_F(WindowTest, AGrowingPictureHasNoHoles) {
+  FrameBuffer frame;
+  Picture shown;
+  PixelRect changed;
+  frame.Resize({2, 2});
+  const uint16_t pixels[] = {1, 2, 3, 4};
+  frame.Put(pixels, 2, {0, 0, 2, 2});
+  frame.Resize({4, 3});
+  ASSERT_TRUE(frame.Take(shown, changed));
+  EXPECT_EQ(shown.pixels, (std::vector<uint16_t>{1, 2, 2, 2, 3, 4, 4, 4, 3, 4, 4, 4}));
+  EXPECT_EQ(changed.right * changed.bottom, 12);
+  frame.Resize({2, 2});
+  ASSERT_TRUE(frame.Take(shown, changed));
+  EXPECT_EQ(shown.pixels, (std::vector<uint16_t>{1, 2, 3, 4}));
 }
 
 TEST_F(WindowTest, TheDeviceIsTurned) {

@@ -72,7 +72,7 @@ TEST_F(LifeTest, StrayMessagesChangeNothing) {
   Program::Send(WM_SIZE, 0, PackPoint(-3, 200));
   Program::Send(WM_SIZE, 0, PackPoint(32000, 32000));
   Program::Send(WM_SIZE, 0, PackPoint(401, 301));
-  EXPECT_TRUE(Program::WaitUntil([&] { return Shown() == Size{400, 300}; }));
+  EXPECT_TRUE(Program::WaitUntil([&] { return Shown() == Size{402, 302}; }));
   Program::Send(WM_CLOSE);
   EXPECT_EQ(program.Wait(), 0);
 }

@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <utility>
 
-#include "VmJCore/Graphics/jFontSet.h"
+#include "VmJCore/Graphics/text/jFontSet.h"
 
 namespace {
 

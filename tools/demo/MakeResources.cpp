@@ -8,7 +8,7 @@
 namespace {
 
 // Paper by day, slate by night. All colours here are 0xRRGGBB.
-constexpr uint32_t kDayGround = 0xEFEBDE;
+constexpr uint32_t kDayGround = 0xEEEEE6;
 constexpr uint32_t kNightGround = 0x1C2028;
 constexpr uint32_t kDayText = 0x3A3A3A;
 constexpr uint32_t kNightText = 0xD8DCE2;

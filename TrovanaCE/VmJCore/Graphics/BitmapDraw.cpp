@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "VmJCore/Graphics/BitmapPixels.h"
-#include "VmJCore/Graphics/PixelBlock.h"
-#include "VmJCore/Graphics/RatioWalk.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
 
 namespace {

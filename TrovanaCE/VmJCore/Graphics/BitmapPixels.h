@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "VmJCore/Graphics/Pixel565.h"
+#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "VmJCore/Graphics/jBitmap.h"
 
 constexpr jBitmap::Channels kSurfaceChannels{kBlueMask, kGreenMask, kRedMask};

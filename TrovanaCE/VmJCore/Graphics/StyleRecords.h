@@ -14,7 +14,7 @@
 #include <string_view>
 
 #include "TrUtils/MapTypes.h"
-#include "VmJCore/Graphics/drawText.h"
+#include "VmJCore/Graphics/text/drawText.h"
 
 class jBitmap;
 

@@ -5,7 +5,7 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/BitmapPixels.h"
-#include "VmJCore/Graphics/RatioWalk.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
 
 namespace {

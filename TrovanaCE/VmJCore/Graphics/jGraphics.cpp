@@ -5,7 +5,7 @@
 #include <new>
 #include <utility>
 
-#include "VmJCore/Graphics/PixelBlock.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 

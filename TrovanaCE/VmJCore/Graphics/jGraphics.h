@@ -22,10 +22,10 @@
 #include <vector>
 
 #include "TrUtils/MapTypes.h"
-#include "VmJCore/Graphics/CornerCoverage.h"
-#include "VmJCore/Graphics/CoverageRow.h"
-#include "VmJCore/Graphics/Crossings.h"
-#include "VmJCore/Graphics/Pixel565.h"
+#include "VmJCore/Graphics/raster/CornerCoverage.h"
+#include "VmJCore/Graphics/raster/CoverageRow.h"
+#include "VmJCore/Graphics/raster/Crossings.h"
+#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "VmJCore/jMem.h"
 
 class jFontSet;

@@ -12,7 +12,7 @@
 #include <cstdint>
 
 #include "VmJCore/Route/RouteTypes.h"
-#include "mapdata/SheetFormat.h"
+#include "mapdata/chart/SheetFormat.h"
 
 constexpr uint32_t kMaxElements = 0xFFFFF;
 

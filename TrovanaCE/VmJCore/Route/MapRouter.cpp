@@ -6,7 +6,7 @@
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/jRouUpdate.h"
-#include "mapdata/ChartFormat.h"
+#include "mapdata/chart/ChartFormat.h"
 
 std::shared_ptr<MapRouter> MapRouter::Create(MapsDocument& maps, SizeBudget& budget, int chart,
                                              const jRouteSettings& settings) {

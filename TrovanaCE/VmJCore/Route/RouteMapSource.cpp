@@ -2,7 +2,7 @@
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/jStream.h"
-#include "mapdata/ChartDescriptor.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
 
 jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart) : mapsFolder_(maps.GetMapsFolder()) {

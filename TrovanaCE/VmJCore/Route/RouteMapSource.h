@@ -10,7 +10,7 @@
 
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Route/RouteTypes.h"
-#include "mapdata/ChartSheet.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapview/geo/Polylines.h"
 
 class ChartDescriptor;

@@ -33,7 +33,6 @@ void Append(std::vector<uint8_t>& bytes, const T& record) {
 // As a road graph's file, so that it is checked like one. An exit has no links: they lead elsewhere.
 std::vector<uint8_t> GraphFile(const YardFile& yard) {
   GraphHeader header;
-  header.identity = yard.header.identity;
   header.elementCount = yard.header.elementCount;
   header.linkCount = yard.header.linkCount;
   std::vector<uint8_t> bytes;
@@ -55,7 +54,6 @@ std::vector<uint8_t> GraphFile(const YardFile& yard) {
 std::vector<uint8_t> CacheFile(const YardFile& yard, uint32_t speedKmh) {
   const uint32_t count = yard.header.elementCount;
   CacheHeader header;
-  header.identity = yard.header.identity;
   header.elementCount = count;
   std::vector<uint8_t> bytes;
   Append(bytes, header);
@@ -95,9 +93,7 @@ bool jNdxYard::Load(jStream& stream, const jMapIdentity& identity, uint32_t spee
   if (!file.Read(stream, identity)) return false;
   jNdxYard yard;
   jMemStream cache(CacheFile(file, std::clamp(speedKmh, 1u, 20u))), graph(GraphFile(file));
-  if (!yard.cache_.Load(cache, file.header.identity) || !yard.graph_.Load(graph, file.header.identity, yard.cache_)) {
-    return false;
-  }
+  if (!yard.cache_.Load(cache, {}) || !yard.graph_.Load(graph, {}, yard.cache_)) { return false; }
   yard.exits_ = FindExits(file);
   *this = std::move(yard);
   return true;

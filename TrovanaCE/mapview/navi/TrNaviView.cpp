@@ -42,14 +42,16 @@ TrNaviView::TrNaviView(WorkSpace& workSpace)
 
 TrNaviView::StartState TrNaviView::GetStartState() const {
   const CameraState camera = GetCameraState();
-  return {camera.centre, camera.scale, camera.rotationDeg, GetUserPitch().value_or(0), autoscalePitchDeg_};
+  const double pitch = camera.scale < Scales().zeroPitch ? camera.pitchDeg : GetUserPitch().value_or(0);
+  return {camera.centre, camera.scale, camera.rotationDeg, pitch, autoscalePitchDeg_};
 }
 
 void TrNaviView::SetStartState(const StartState& state) {
   autoscalePitchDeg_ = state.autoscalePitchDeg;
   const double pitch = std::clamp<double>(state.userPitchDeg, 0, Scales().MaxPitch());
   SetUserPitch(pitch);
-  if (state.centre.IsSet() && state.scale != 0xFFFFFFFF && IsInAtlas(state.centre)) {
+  const bool hasCharts = GetMaps() && GetMaps()->GetChart(0);
+  if (state.centre.IsSet() && state.scale != 0xFFFFFFFF && (IsInAtlas(state.centre) || !hasCharts)) {
     GetCamera().SetState({.scale = state.scale, .centre = state.centre});
   } else {
     ShowFirstChart();

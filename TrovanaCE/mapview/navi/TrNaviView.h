@@ -29,7 +29,8 @@ public:
     double autoscalePitchDeg = 0;
   };
   StartState GetStartState() const;
-  // Without a scale and a centre among the charts, the first chart shows. Without charts the view stays as it is.
+  // Without a scale and a centre among the charts, the first chart shows. Without any charts the state is only kept, for a
+  // start that has them again.
   void SetStartState(const StartState& state);
 
   void SetIdleValue(bool asleep) { asleep_ = asleep; }

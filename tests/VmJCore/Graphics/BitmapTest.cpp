@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "BitmapBytes.h"
-#include "VmJCore/Graphics/Pixel565.h"
+#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "support/TempDevice.h"

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Graphics/jFontSet.h"
+#include "VmJCore/Graphics/text/jFontSet.h"
 
 struct FontBuilder {
   struct Point {

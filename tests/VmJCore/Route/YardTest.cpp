@@ -94,15 +94,13 @@ TEST(Yard, RefusesWhatIsDamagedOrForeign) {
   const std::vector<uint8_t> file = TwoYards();
   jNdxYard yard;
   for (size_t size = 0; size < file.size(); ++size) {
-    jMemStream cut(std::span(file).first(size));
+    jMemStream cut{std::span(file).first(size)};
     EXPECT_FALSE(yard.Load(cut, kChart)) << size;
   }
   jMemStream foreign(file);
   EXPECT_FALSE(yard.Load(foreign, {.mapId = 7, .version = 4}));
   std::vector<uint8_t> damaged = file;
-  damaged.back() = 0xFF;                  // an exit's: not a state of the yard anyway
-  damaged[damaged.size() - 8 - 1] = 0;    // fine as well
-  damaged[damaged.size() - 4 * 3] = 200;  // leads past the last state
+  damaged[damaged.size() - 8] = 200;  // the last link but one leads past the last state
   jMemStream broken(damaged);
   EXPECT_FALSE(yard.Load(broken, kChart));
   EXPECT_TRUE(yard.Graph().IsEmpty());

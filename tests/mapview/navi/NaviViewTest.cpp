@@ -67,6 +67,9 @@ TEST_F(NaviViewTest, AStartShowsWhatTheLastOneLeft) {
   EXPECT_EQ(view->GetStartState().userPitchDeg, 45) << "the table's last";
   EXPECT_EQ(view->GetCameraState().pitchDeg, 0) << "flat from afar";
 
+  view->GetCamera().SetState({.scale = 30'000, .pitchDeg = 20});
+  EXPECT_EQ(view->GetStartState().userPitchDeg, 20) << "tilted by a finger";
+
   const TrNaviView::StartState unusable[] = {{}, {{52, 21}}, {{52, 50}, 30'000}, {{DBL_MAX, 21}, 30'000}};
   for (const TrNaviView::StartState& start : unusable) {
     view->GetCamera().SetState({.scale = 1'000'000, .centre = {55, 25}});
@@ -85,6 +88,8 @@ TEST_F(NaviViewTest, ComesBackWhenItLeavesTheCharts) {
   view->SetStartState({});
   view->Update(kKeptFrame);
   EXPECT_NEAR(view->GetCameraState().centre.lon, 100, 1e-6);
+  view->SetStartState({{52, 21}, 30'000});
+  EXPECT_NEAR(view->GetStartState().centre.lon, 21, 1e-6) << "the charts may be back next time";
 }
 
 TEST_F(NaviViewTest, DrawsNowAndThenUnlessItSleeps) {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "TrUtils/UtilFile.h"
-#include "mapdata/ChartFormat.h"
+#include "mapdata/chart/ChartFormat.h"
 
 namespace demo {
 

@@ -54,9 +54,14 @@ void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& re
   for (const Road& road : region.roads) {
     const double length = Length(road.points);
     if (road.route == 0 || length < look.each / 12 || road.grade > look.least) continue;
-    const Vec at = PointAt(road.points, length / 2), cell = at * (1 / look.each);
-    if (!done.insert({road.route, static_cast<int>(cell.x), static_cast<int>(cell.y)}).second) continue;
-    sheet.AddLabel(at, NumberShield(road), {3, 0xFFFFFF, look.scaleAbove, look.scaleUpTo});
+    const int count = std::max(static_cast<int>(length / look.each), 1);
+    for (int i = 0; i < count; ++i) {
+      const Vec at = PointAt(road.points, length * (i + 0.5) / count), cell = at * (1 / look.each);
+      if (!done.insert({road.route, static_cast<int>(cell.x), static_cast<int>(cell.y)}).second) continue;
+      // From far away all texts are drawn smaller.
+      const uint32_t size = look.scaleUpTo > 150000 ? 4 : 3;
+      sheet.AddLabel(at, NumberShield(road), {size, 0xFFFFFF, look.scaleAbove, look.scaleUpTo});
+    }
   }
   if (sheet.ObjectCount() == 0) return;
   chart.BeginGroup({.scaleAbove = look.scaleAbove, .scaleUpTo = look.scaleUpTo, .drawOrder = kLabelOrder + 1});

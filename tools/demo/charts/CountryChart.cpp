@@ -72,9 +72,8 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
 // A town is named from so far away as it is great.
 uint32_t NameScale(const Town& town) {
   if (town.population > 50000) return 12000000;
-  if (town.population > 7500) return 5000000;
-  if (town.population > 5000) return 2500000;
-  return town.population > 4000 ? 1500000 : 800000;
+  if (town.population > 7500) return 7500000;
+  return town.population > 4000 ? 5000000 : 3000000;
 }
 
 void AddNames(ChartWriter& chart, const Country& country) {
@@ -84,14 +83,14 @@ void AddNames(ChartWriter& chart, const Country& country) {
   }
   for (const River& river : country.land.rivers) {
     const Line reach = Stretch(river.middle, Length(river.middle) * 0.3, Length(river.middle) * 0.6);
-    sheet.AddLabel(Simplified(reach, 50), river.name, {4, 0x3F789C, 100000, 3000000});
+    sheet.AddLabel(Simplified(reach, 50), river.name, {5, 0x3F789C, 100000, 5000000});
   }
   for (const WaterName& water : country.land.waters) {
-    sheet.AddLabel(water.at, water.name, {4, 0x3F789C, 30000, 1500000});
+    sheet.AddLabel(water.at, water.name, {5, 0x3F789C, 30000, 3000000});
   }
   chart.BeginGroup({.drawOrder = kLabelOrder});
   chart.AddSheet("names", sheet.Bounds(), sheet.Finish());
-  AddRoadNumbers(chart, country, country.overview, {3500, 20000, 800000, LineKind::kMainRoad});
+  AddRoadNumbers(chart, country, country.overview, {9000, 20000, 800000, LineKind::kMainRoad});
   AddRoadNumbers(chart, country, country.overview, {16000, 800000, 3000000, LineKind::kTrunkRoad});
 }
 

@@ -24,8 +24,8 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
 }  // namespace
 
 uint32_t ColourOf(const Area& area) {
-  constexpr uint32_t kFields[] = {0xEFEBD6, 0xEFE7D6, 0xE6EBD6, 0xEFEFDE};
-  constexpr uint32_t kMeadows[] = {0xE6EFD6, 0xDEEBCE, 0xE6F3DE, 0xDEEFD6};
+  constexpr uint32_t kFields[] = {0xF6F2DE, 0xF6EED5, 0xEEEED5, 0xEEEECD};
+  constexpr uint32_t kMeadows[] = {0xE6EED5, 0xE6EAD5, 0xDEEACD, 0xE6EECD};
   switch (area.use) {
     case LandUse::kSea:
     case LandUse::kWater:
@@ -33,11 +33,11 @@ uint32_t ColourOf(const Area& area) {
     case LandUse::kHomes:
       return 0xEEEBE6;
     case LandUse::kOldTown:
-      return 0xE6DFD6;
+      return 0xE6E2DE;
     case LandUse::kIndustry:
       return 0xDEDBE6;
     case LandUse::kSquare:
-      return 0xEFEFE6;
+      return 0xEEEEE6;
     case LandUse::kPark:
       return 0xC5E7AD;
     case LandUse::kWood:
@@ -90,7 +90,7 @@ void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour) {
 }
 
 void MapSheet::AddBuilding(const Building& building) {
-  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xCEBFAD : 0xD6CBBD)},
+  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xC5BAAC : 0xCEC7BD)},
                                 {kFloors, uint32_t{building.floors}},
                                 {kWallColour, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
   const std::vector<GeoPoint> outline = ToGeo(building.corners);

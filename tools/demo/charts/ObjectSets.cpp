@@ -7,7 +7,7 @@
 #include "TrUtils/Strings.h"
 #include "charts/Charts.h"
 #include "country/Chance.h"
-#include "mapdata/ObjectSetWriter.h"
+#include "mapdata/objects/ObjectSetWriter.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace demo {

@@ -5,7 +5,7 @@
 #include "ObjectClasses.h"
 #include "TrUtils/Strings.h"
 #include "TrUtils/UtilFile.h"
-#include "mapdata/LayerText.h"
+#include "mapdata/objects/LayerText.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace demo {

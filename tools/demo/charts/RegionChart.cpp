@@ -4,6 +4,7 @@
 #include "charts/Cells.h"
 #include "charts/Charts.h"
 #include "charts/ObjectSets.h"
+#include "mapview/geo/BoxClip.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace demo {
@@ -17,6 +18,22 @@ Vec PlaceOfArea(const Area& area) { return CentreOf(area.rings[0]); }
 Vec PlaceOfHouse(const Building& house) { return house.corners[0]; }
 
 // --- Areas and lines
+
+// What of a ring lies in the box; empty when nothing does. Beyond the region's edge a wood would hide the roads of the
+// country's chart.
+Line Within(const Box& box, const Line& ring) {
+  constexpr double kPerMetre = 10;
+  const auto toWhole = [](Vec p) {
+    return ScreenPoint{RoundCast<int32_t>(p.x * kPerMetre), RoundCast<int32_t>(p.y * kPerMetre)};
+  };
+  const ScreenPoint low = toWhole(box.low), high = toWhole(box.high);
+  std::vector<ScreenPoint> points, spare;
+  for (const Vec p : ring) points.push_back(toWhole(p));
+  Line within;
+  if (!ClipPolygonToRect(points, {low.x, low.y, high.x, high.y}, spare)) return within;
+  for (const ScreenPoint p : points) within.push_back(Vec{1.0 * p.x, 1.0 * p.y} * (1 / kPerMetre));
+  return within;
+}
 
 template <class Draw>
 void AddOneSheet(ChartWriter& chart, const Country& country, const Region& region, std::string_view name, Draw draw) {
@@ -45,7 +62,8 @@ void AddLand(ChartWriter& chart, const Country& country, const Region& region) {
   chart.BeginGroup({.drawOrder = kLandOrder + 1});
   AddOneSheet(chart, country, region, "woods", [&](MapSheet& sheet) {
     for (const Wood& wood : country.land.woods) {
-      if (wood.box.Touches(region.box)) sheet.AddArea({&wood.outline, 1}, kWoodColour);
+      const Line outline = Within(region.box, wood.outline);
+      if (!outline.empty()) sheet.AddArea({&outline, 1}, kWoodColour);
     }
   });
   chart.BeginGroup({.drawOrder = kWaterOrder});
@@ -84,6 +102,16 @@ struct Label {
 };
 
 void NamePlaces(const Country& country, const Region& region, std::vector<Label>& labels) {
+  // From so far away all names are drawn smaller.
+  constexpr uint32_t kFar = 150000;
+  const auto add = [&labels](Vec at, std::u16string_view text, const LabelLook& look) {
+    LabelLook near = look, far = look;
+    near.scaleUpTo = kFar;
+    far.scaleAbove = kFar;
+    ++far.size;
+    labels.push_back({{at}, std::u16string(text), near});
+    labels.push_back({{at}, std::u16string(text), far});
+  };
   for (const Town& town : region.towns.Towns()) {
     if (!region.box.Contains(town.centre)) continue;
     if (town.population > 2000) {
@@ -91,18 +119,15 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
           town.population > 50000 ? LabelLook{6, kBlack, 60000, kMaxScale} : LabelLook{5, kBlack, 30000, kMaxScale};
       labels.push_back({{town.centre}, town.name, look});
     } else {
-      // From so far away all names are drawn smaller.
-      constexpr uint32_t kFar = 150000;
-      labels.push_back({{town.centre}, town.name, {4, kBlack, 8000, kFar}});
-      labels.push_back({{town.centre}, town.name, {5, kBlack, kFar, 750000}});
+      add(town.centre, town.name, {4, kBlack, 8000, 750000});
     }
   }
   for (const WaterName& water : country.land.waters) {
-    if (region.box.Contains(water.at)) labels.push_back({{water.at}, water.name, {4, kBlue, 15000, kMaxScale}});
+    if (region.box.Contains(water.at)) add(water.at, water.name, {4, kBlue, 15000, kMaxScale});
   }
   for (const Wood& wood : country.land.woods) {
     const Vec centre = CentreOf(wood.outline);
-    if (region.box.Contains(centre)) labels.push_back({{centre}, wood.name, {4, kGreen, 15000, 500000}});
+    if (region.box.Contains(centre)) add(centre, wood.name, {4, kGreen, 15000, 500000});
   }
   for (const Area& area : region.blocks) {
     const bool isSquare = area.use == LandUse::kSquare;
@@ -125,7 +150,7 @@ void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::v
     double each;
     uint32_t scaleAbove, scaleUpTo;
     bool isForAll;
-  } kinds[] = {{250, 0, 15000, true}, {850, 15000, 40000, true}, {2200, 40000, 100000, false}};
+  } kinds[] = {{250, 0, 15000, true}, {850, 15000, 60000, true}, {2200, 60000, 100000, false}};
   const double length = Length(line);
   for (const auto& kind : kinds) {
     if ((!isGreat && !kind.isForAll) || length < kind.each / 5) continue;
@@ -170,8 +195,10 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
   NamePlaces(country, region, places);
   chart.BeginGroup({.drawOrder = kLabelOrder});
   AddCells(chart, country, {"name", 40000}, places, placeOf, add);
+  AddRoadNumbers(chart, country, region, {300, 0, 20000, LineKind::kMainRoad});
   AddRoadNumbers(chart, country, region, {900, 20000, 100000, LineKind::kMainRoad});
-  AddRoadNumbers(chart, country, region, {3500, 100000, kMaxScale, LineKind::kMainRoad});
+  AddRoadNumbers(chart, country, region, {3500, 100000, 300000, LineKind::kMainRoad});
+  AddRoadNumbers(chart, country, region, {9000, 300000, kMaxScale, LineKind::kMainRoad});
   NameStreets(region, streets);
   chart.BeginGroup({.scaleUpTo = 100000, .drawOrder = kLabelOrder + 2});
   AddCells(chart, country, {"street", 2000}, streets, placeOf, add);

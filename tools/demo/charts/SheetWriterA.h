@@ -11,7 +11,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "mapdata/SheetFormat.h"
+#include "mapdata/chart/SheetFormat.h"
 #include "mapview/geo/TrCamera.h"
 
 namespace demo {

@@ -1,0 +1,34 @@
+// The tables of a font set, laid out so that they can be used where they lie.
+//
+// The font file packs its tables without a gap; an image, which is also the contents of the cache file, begins each on a
+// multiple of four bytes. Both come from outside: whatever leads from one table into another is checked here, once, so
+// that whoever draws need not look.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "VmJCore/Graphics/text/jFontSet.h"
+#include "platform/Files.h"
+
+// What an image tells of the font file that it was made from.
+struct FontStamp {
+  uint32_t version = 1;
+  uint32_t fontSize = 0;
+  uint32_t created[2] = {};
+  uint32_t written[2] = {};
+  uint32_t recordSize = sizeof(FontFaceRecord);
+
+  FontStamp() = default;
+  explicit FontStamp(const platform::FileEntry& font);
+  bool operator==(const FontStamp&) const = default;
+};
+
+enum class FontFault { kNone, kVersion, kDamaged };
+
+// From a font file's contents.
+FontFault BuildFontImage(std::span<const uint8_t> font, const FontStamp& stamp, std::vector<uint8_t>& image);
+// The faces point into the image, which must begin at a multiple of four. False when it is cut short or damaged, or has
+// another stamp.
+bool ReadFontImage(std::span<const uint8_t> image, const FontStamp& stamp, std::vector<jFontFace>& faces);

@@ -1,0 +1,129 @@
+// What the map shows of object sets: the places, traffic signs and speed cameras of charts, and the user's own; and the
+// names of streets.
+//
+// A chart's sets are opened when somebody first needs them, and go when the chart is closed. One that can't be read isn't
+// tried again until the charts are loaded anew. The map takes objects by cells, whose positions and classes are kept from
+// the first time on. Core thread only.
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "mapdata/chart/ChartFormat.h"
+#include "mapdata/objects/MapObjectSet.h"
+#include "mapdata/MapsDocumentListener.h"
+#include "mapview/geo/TrCamera.h"
+
+class MapsDocument;
+class WorkSpace;
+
+// By the numbers that charts and settings have for them. The user's own belong to no chart.
+enum class ObjectLayer : uint8_t {
+  kPlaces = 66,
+  kSigns = 70,
+  kCameras = 72,
+  kOwnPlaces = 74,
+  kOwnSigns = 75,
+  kOwnCameras = 76,
+};
+constexpr bool IsOwnLayer(ObjectLayer layer) { return layer >= ObjectLayer::kOwnPlaces; }
+// The topic of the layer's dictionary and of its styles.
+std::u16string_view GetLayerName(ObjectLayer layer);
+
+struct LayerCell {
+  ObjectLayer layer = ObjectLayer::kPlaces;
+  int chart = -1;
+  uint32_t cell = 0;
+};
+
+// An object, wherever it is.
+struct ObjectRef {
+  ObjectLayer layer = ObjectLayer::kPlaces;
+  int chart = -1;
+  ObjectHandle object = kNoObject;
+
+  bool operator==(const ObjectRef&) const = default;
+};
+
+struct ShownObject {
+  MapPoint at;
+  ObjectHandle object = kNoObject;
+  uint16_t code = 0;      // of its class; objects of a class follow one another
+  bool isHidden = false;  // the map found no room for it
+};
+
+// Where to look for each kind of objects.
+struct LayerRegions {
+  MapRegion places;
+  MapRegion signs;
+  MapRegion cameras;
+
+  const MapRegion& Of(ObjectLayer layer) const;
+};
+
+class ObjectLayers final : private MapsDocumentListener {
+public:
+  // The catalogue is the work space's, as soon as it has one.
+  ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace);
+  ~ObjectLayers() override;
+  ObjectLayers(const ObjectLayers&) = delete;
+  ObjectLayers& operator=(const ObjectLayers&) = delete;
+
+  // Null when there is none, or its chart isn't open. Speed cameras of the user's own stand in for those of all charts.
+  std::shared_ptr<const MapObjectSet> GetObjectLayer(ObjectLayer layer, int chart = -1);
+  // After each change; null when there is none any more.
+  void SetUserLayer(ObjectLayer layer, std::shared_ptr<const MapObjectSet> set);
+  // For searches: any table of a chart, which is opened. Null when the chart has no such table.
+  std::unique_ptr<MapObjectSet> OpenSet(int chart, ChartText table);
+  // Of a road, by its number in the road sheet. The town is empty where street signs don't tell it.
+  bool GetStreetName(int chart, uint32_t road, std::u16string& name, std::u16string& town);
+
+  // --- For the map
+
+  // The cells that have objects and touch the regions, of open charts and of layers that are switched on for anything.
+  void CollectLayerCells(const LayerRegions& regions, std::vector<LayerCell>& cells);
+  MapRect GetCellRect(const LayerCell& cell);
+  // Which classes the cell has, without reading its objects. Empty when nobody knows.
+  std::span<const ObjectGroup> GetCellGroups(const LayerCell& cell);
+  // Until the chart is closed, or the user's layer changes.
+  std::span<ShownObject> GetObjects(const LayerCell& cell);
+  // Forgets that the map had no room for some.
+  void ShowAll();
+
+  // False when there is no such object any more.
+  bool ReadObject(const ObjectRef& ref, MapPoint& at, ObjectText& text);
+  // One object of each layer is shown even when there is no room for it.
+  void SelectLayerObject(const ObjectRef& ref);
+  void ClearLayerSelection(ObjectLayer layer, int chart = -1) { SelectLayerObject({layer, chart, kNoObject}); }
+  bool IsSelected(const ObjectRef& ref);
+
+private:
+  struct Layer {
+    std::shared_ptr<const MapObjectSet> set = {};
+    bool hasFailed = false;
+    ObjectHandle selected = kNoObject;
+    std::vector<std::vector<ShownObject>> cells = {};  // as far as they were read
+  };
+  // The layers of a chart, or the user's own: places, signs, cameras.
+  using Layers = std::array<Layer, 3>;
+  struct ChartLayers {
+    Layers layers;
+    Layer streets;
+  };
+
+  void OnAtlasCleared() override { charts_.clear(); }
+  void OnChartClosed(int chart) override;
+
+  Layer* Find(ObjectLayer layer, int chart);
+  Layer* Open(Layer& layer, int chart, ChartText table);
+  bool IsSwitchedOn(ObjectLayer layer) const;
+  void AddCells(ObjectLayer layer, int chart, const MapRegion& region, std::vector<LayerCell>& cells);
+
+  MapsDocument& maps_;
+  const WorkSpace& workSpace_;
+  std::map<int, ChartLayers> charts_;
+  Layers own_;
+};

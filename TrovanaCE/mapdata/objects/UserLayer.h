@@ -1,0 +1,78 @@
+// A layer of the user's own: their places, traffic signs or speed cameras, each in a text file beside the charts.
+//
+// Every change is saved at once. It brings a new set for the map and the searches, so handles from before mean nothing
+// any more; that is why objects are named by what they are, as they were read from any set of the layer. What is shown
+// is what the file holds: a text may have lost its line breaks, and a place have moved by some centimetres. Core thread
+// only.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "mapdata/objects/LayerText.h"
+#include "mapdata/objects/ObjectLayers.h"
+
+enum class LayerChange {
+  kRefused,  // nothing changed
+  kUnsaved,  // it's there until the program ends, or for good as soon as a later change can be saved
+  kSaved,
+};
+
+class UserLayer {
+public:
+  // Reads the file and shows what it has. Signs and cameras are a layer only when there is a file; places always are, at
+  // first with those of an older list of bookmarks. Without a dictionary there is no layer.
+  UserLayer(ObjectLayers& shown, ObjectLayer layer, const TrDictionary* dictionary, std::u16string_view mapsFolder);
+
+  // Null when there is no layer. It refuses all changes then.
+  const std::shared_ptr<const MapObjectSet>& GetSet() const { return set_; }
+
+  // An object needs a class, a latitude of at most 80 degrees, and no name or one of at most 255 characters. The handle
+  // is the new object's.
+  LayerChange Add(const LayerObject& object, ObjectHandle* handle = nullptr) {
+    return Change(nullptr, &object, handle);
+  }
+  LayerChange Replace(const LayerObject& old, const LayerObject& object, ObjectHandle* handle = nullptr) {
+    return Change(&old, &object, handle);
+  }
+  LayerChange Delete(const LayerObject& object) { return Change(&object, nullptr, nullptr); }
+
+  // The whole layer, to be kept elsewhere and taken back: added to what is there, or in its place. An older list of
+  // bookmarks is taken, too, but nothing without any object.
+  std::string GetText() const;
+  LayerChange TakeText(std::string_view text, bool inPlace);
+
+private:
+  uint16_t Label() const;
+  bool Read(std::string_view text, LayerText& layer) const;
+  bool ReadFile(std::u16string_view path, LayerText& layer) const;
+  LayerChange Change(const LayerObject* old, const LayerObject* object, ObjectHandle* handle);
+  void Show();
+  LayerChange ShowAndSave();
+
+  ObjectLayers& shown_;
+  const ObjectLayer layer_;
+  const TrDictionary* const dictionary_;
+  const std::u16string path_;
+  std::vector<LayerObject> objects_;
+  std::shared_ptr<const MapObjectSet> set_;  // made of them
+  bool isDamaged_ = false;                   // the file: it will be kept before anything is saved over it
+};
+
+// All that the user has, from the start of the program on.
+class UserLayers {
+public:
+  UserLayers(ObjectLayers& shown, const WorkSpace& workSpace, std::u16string_view mapsFolder);
+
+  // One of the user's own.
+  UserLayer& Of(ObjectLayer layer) {
+    return layer == ObjectLayer::kOwnSigns ? signs_ : layer == ObjectLayer::kOwnCameras ? cameras_ : places_;
+  }
+
+private:
+  UserLayer places_;
+  UserLayer signs_;
+  UserLayer cameras_;
+};
