@@ -18,8 +18,8 @@
 
 #include "View/ClipBatch.h"
 #include "View/MapLayer.h"
-#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/MapsDocument.h"
+#include "mapdata/chart/ChartSheet.h"
 
 // Pixels: up to which size things are left out, and how far points must lie apart.
 struct WalkFilter {

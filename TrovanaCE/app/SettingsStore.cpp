@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "TrUtils/DebugTrace.h"
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/IniStore.h"
 #include "app/AppSettings.h"
@@ -115,7 +116,10 @@ bool TrAppSettings::SaveSettings(bool force) {
   list.AddDouble(kCoordinatesKey + u"_lon", coordSearch_.lon, true);
 
   const bool written = list.WriteIni();
-  if (!written) LogPrintf("The settings could not be saved");
+  if (!written) {
+    LogPrintf("The settings could not be saved");
+    DebugTrace("The settings could not be saved");  // a full disk has no room for a log either
+  }
   SaveTripData();
   const bool saved = (!force || SaveMapData()) && written;
   changed_ = !saved;

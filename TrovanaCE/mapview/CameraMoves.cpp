@@ -12,6 +12,7 @@
 namespace {
 
 constexpr uint32_t kHighestFlight = 20'000'000;
+constexpr uint32_t kLastWayMs = 60;
 
 // A part of the way. What the target leaves out, and the centre if it is unset, stays as it is.
 CameraChange Between(const CameraState& from, const CameraChange& target, double part) {
@@ -66,6 +67,13 @@ bool TrView::MoveCamera(const CameraChange& wanted, const CameraMove& move) {
       camera_.SetState(Between(from, target, 1.0 * due / move.durationMs));
       Update(move.steps, true, move.styleScale);
       WaitSince(start, due);
+    }
+    // Cut short, it still gets there in a few pictures: in one leap, the eye loses its way.
+    for (uint32_t left = stop ? times_.StepsIn(kLastWayMs) : 0; left > 0; --left) {
+      const uint32_t tick = platform::TickCount();
+      camera_.SetState(Between(camera_.GetState(), target, 1.0 / (left + 1)));
+      Update(move.steps, true, move.styleScale);
+      WaitSince(tick, kPictureMs);
     }
   }
   const bool finished = !stop;

@@ -97,6 +97,24 @@ INSTANTIATE_TEST_SUITE_P(Everywhere, PlacedCountry,
                          testing::Values(kHome, GeoPoint{79.5, 20}, GeoPoint{-79.5, 100}, GeoPoint{0.01, 179.99},
                                          GeoPoint{65, -179.98}));
 
+// Beside its region a chart would hide what the country's chart shows there.
+TEST(RegionChart, DrawsNothingBesideItsRegion) {
+  const TempDevice device;
+  const Country country = MakeCountry({});
+  const Region& region = country.regions[0];
+  ASSERT_TRUE(WriteRegionChart(country, region, 1, MapsPath(u"a.trmap")));
+  ChartDescriptor chart;
+  ASSERT_TRUE(chart.Open(MapsPath(u"a.trmap")));
+  const MapRect box = BoundsOf(country, region.box.Grown(200));
+  for (const ChartSheetRecord& sheet : chart.Header().Sheets()) {
+    if (sheet.drawOrder >= kLineOrder) continue;
+    MapRect both = box;
+    both.Extend(sheet.rect.left, sheet.rect.top);
+    both.Extend(sheet.rect.right, sheet.rect.bottom);
+    EXPECT_EQ(both, box) << sheet.drawOrder;
+  }
+}
+
 TEST(SheetWriter, ObjectsComeBack) {
   struct Thing {
     uint16_t objectClass;

@@ -55,7 +55,7 @@ TEST_F(ViewTest, APressCutsAMoveShort) {
     if (View().pictures.size() == 4) Press();
   };
   EXPECT_FALSE(View().MoveCamera({.scale = 10'000, .centre = kNear}, {.durationMs = 1000}));
-  EXPECT_EQ(View().pictures.size(), 5u);
+  EXPECT_EQ(View().pictures.size(), 8u) << "a few more, so that it doesn't leap";
   EXPECT_EQ(View().GetCameraState().scale, 10'000u);
   ExpectAt(View().GetCameraState(), kNear);
 }

@@ -4,11 +4,11 @@
 #include "TrUtils/Paths.h"
 #include "XmlText.h"
 #include "ZipWriter.h"
+#include "charts/MapObjects.h"
 
 namespace {
 
-// Paper by day, slate by night. All colours here are 0xRRGGBB.
-constexpr uint32_t kDayGround = 0xEEEEE6;
+// Slate by night. All colours here are 0xRRGGBB.
 constexpr uint32_t kNightGround = 0x1C2028;
 constexpr uint32_t kDayText = 0x3A3A3A;
 constexpr uint32_t kNightText = 0xD8DCE2;
@@ -16,7 +16,7 @@ constexpr uint32_t kNightText = 0xD8DCE2;
 constexpr uint32_t kAllScales = 100000000;
 
 // The catalogue's own colours have blue first.
-std::string Swapped(uint32_t color) { return HexColor((color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF)); }
+std::string Swapped(uint32_t color) { return HexColor(demo::BlueFirst(color)); }
 
 // --- Roads, by their class in the charts: warm colours for the great ones, white for streets.
 
@@ -27,11 +27,11 @@ constexpr struct {
 } kRoads[] = {
     {170, 0xF2A65A, 0xB8742E, 0x9A6A3C, 0x5A3E22},  // motorway
     {145, 0xF8C67E, 0xBE9048, 0x8A6E46, 0x50402A},  // trunk road
-    {125, 0xFBE4A0, 0xBFA65E, 0x75694A, 0x463F2C},  // main road
-    {105, 0xFFF6CF, 0xBDB48C, 0x5E5C50, 0x38372F},  // secondary road
-    {85, 0xFFFFFF, 0xBDBAB2, 0x4A505C, 0x2C313A},   // street
-    {60, 0xFFFFFF, 0xCFCBC2, 0x404550, 0x2A2E36},   // lane
-    {35, 0xEFE4D3, 0xC8B292, 0x3A3832, 0x2A2925},   // path
+    {125, 0xFBE4A0, 0xBFA65E, 0x84754A, 0x463F2C},  // main road
+    {105, 0xFFF6CF, 0xBDB48C, 0x6B695A, 0x38372F},  // secondary road
+    {85, 0xFFFFFF, 0xBDBAB2, 0x5A616B, 0x2C313A},   // street
+    {60, 0xFFFFFF, 0xCFCBC2, 0x4A515A, 0x2A2E36},   // lane
+    {35, 0xEFE4D3, 0xC8B292, 0x4A4942, 0x2A2925},   // path
 };
 
 std::string Styles(std::string_view objects) {
@@ -149,10 +149,10 @@ std::string RouteColors(const char* time, uint32_t route, uint32_t casing) {
 // The night sections say what becomes of colours that only charts know: darker areas and lines, lighter texts.
 std::string Parameters() {
   std::string out;
-  out += Element("colors", {{"DayColorBkg", Swapped(kDayGround)}, {"NightColorBkg", Swapped(kNightGround)}});
-  out +=
-      Element("view_texts", {{"DayTextColorBkg", Swapped(kDayGround)}, {"NightTextColorBkg", Swapped(kNightGround)}});
-  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.81"}, {"Sat", "0.4"}});
+  out += Element("colors", {{"DayColorBkg", Swapped(demo::kGroundColour)}, {"NightColorBkg", Swapped(kNightGround)}});
+  out += Element("view_texts",
+                 {{"DayTextColorBkg", Swapped(demo::kGroundColour)}, {"NightTextColorBkg", Swapped(kNightGround)}});
+  out += Element("hls_night_area", {{"Hue", 0}, {"Lum", "-0.81"}, {"Sat", "0.3"}});
   out += Element("hls_night_line", {{"Hue", 0}, {"Lum", "-0.7"}, {"Sat", "0.6"}});
   out += Element("hls_night_text", {{"Hue", 0}, {"Lum", "0.75"}, {"Sat", "0.5"}});
   out += Element("hls_night_text_back", {{"Hue", 0}, {"Lum", "-0.2"}, {"Sat", "0.8"}});

@@ -59,7 +59,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
     Line banks = river.left;
     banks.insert(banks.end(), river.right.rbegin(), river.right.rend());
     AddOutline(water, banks, kWaterColour, 6);
-    water.AddStyledLine(Simplified(river.middle, 30), u"#w18 rA9CDE0");  // where its banks fall together
+    water.AddStyledLine(Simplified(river.middle, 30), u"#w18 rA5CBF7");  // where its banks fall together
   }
   for (const Line& isle : land.isles) AddOutline(water, isle, kGroundColour, 10);
   for (const DrawnLine& line : land.lines) {

@@ -24,7 +24,7 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
 }  // namespace
 
 uint32_t ColourOf(const Area& area) {
-  constexpr uint32_t kFields[] = {0xF6F2DE, 0xF6EED5, 0xEEEED5, 0xEEEECD};
+  constexpr uint32_t kFields[] = {0xEEEADE, 0xEEEEDE, 0xEEEEE6, 0xE6E6D5};
   constexpr uint32_t kMeadows[] = {0xE6EED5, 0xE6EAD5, 0xDEEACD, 0xE6EECD};
   switch (area.use) {
     case LandUse::kSea:
@@ -39,7 +39,7 @@ uint32_t ColourOf(const Area& area) {
     case LandUse::kSquare:
       return 0xEEEEE6;
     case LandUse::kPark:
-      return 0xC5E7AD;
+      return 0xBDE79C;
     case LandUse::kWood:
       return kWoodColour;
     case LandUse::kMeadow:

@@ -20,7 +20,7 @@ constexpr uint32_t BlueFirst(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 
 // All of them are colours that a screen of 16 bits has, so that pale ones don't turn pink or green there. Their dark twins
 // for the night keep their hue: what is to be neutral then is almost grey here.
 constexpr uint32_t kGroundColour = 0xEEEEE6;
-constexpr uint32_t kWaterColour = 0xA5CBEF;
+constexpr uint32_t kWaterColour = 0xA5CBF7;
 constexpr uint32_t kTownColour = 0xE6E3DE;
 constexpr uint32_t kWoodColour = 0xBDDBA5;
 constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w34#rF4F4F4 w20 p120:120";

@@ -150,7 +150,8 @@ void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::v
     double each;
     uint32_t scaleAbove, scaleUpTo;
     bool isForAll;
-  } kinds[] = {{250, 0, 15000, true}, {850, 15000, 60000, true}, {2200, 60000, 100000, false}};
+  } kinds[] = {
+      {180, 0, 15000, true}, {400, 15000, 30000, true}, {850, 30000, 60000, true}, {2200, 60000, 100000, false}};
   const double length = Length(line);
   for (const auto& kind : kinds) {
     if ((!isGreat && !kind.isForAll) || length < kind.each / 5) continue;
@@ -163,9 +164,11 @@ void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::v
   }
 }
 
-void NameStreets(const Region& region, std::vector<Label>& labels) {
+// Either the great ones or the others.
+std::vector<Label> StreetNames(const Region& region, bool isGreat) {
+  std::vector<Label> labels;
   for (const Street& street : region.streets) {
-    const bool isGreat = region.roads[street.parts[0].road].grade <= LineKind::kSecondaryRoad;
+    if ((region.roads[street.parts[0].road].grade <= LineKind::kSecondaryRoad) != isGreat) continue;
     Line line;
     for (const Street::Part& part : street.parts) {
       Line points = region.roads[part.road].points;
@@ -179,6 +182,7 @@ void NameStreets(const Region& region, std::vector<Label>& labels) {
     }
     NameStreet(line, street.name, isGreat, labels);
   }
+  return labels;
 }
 
 // What comes first gets its place on the map.
@@ -191,7 +195,7 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
       sheet.AddLabel(label.along, label.text, label.look);
     }
   };
-  std::vector<Label> places, streets;
+  std::vector<Label> places;
   NamePlaces(country, region, places);
   chart.BeginGroup({.drawOrder = kLabelOrder});
   AddCells(chart, country, {"name", 40000}, places, placeOf, add);
@@ -199,9 +203,10 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
   AddRoadNumbers(chart, country, region, {900, 20000, 100000, LineKind::kMainRoad});
   AddRoadNumbers(chart, country, region, {3500, 100000, 300000, LineKind::kMainRoad});
   AddRoadNumbers(chart, country, region, {9000, 300000, kMaxScale, LineKind::kMainRoad});
-  NameStreets(region, streets);
   chart.BeginGroup({.scaleUpTo = 100000, .drawOrder = kLabelOrder + 2});
-  AddCells(chart, country, {"street", 2000}, streets, placeOf, add);
+  AddCells(chart, country, {"avenue", 5000}, StreetNames(region, true), placeOf, add);
+  chart.BeginGroup({.scaleUpTo = 60000, .drawOrder = kLabelOrder + 3});
+  AddCells(chart, country, {"street", 2000}, StreetNames(region, false), placeOf, add);
 }
 
 }  // namespace

@@ -49,11 +49,15 @@ struct Edge {
 // What of the surface remains in the i-th pixel of a run, in 32nds.
 int64_t KeptInRun(int64_t i, int64_t run) { return (run - i) * 32 / (run + 1); }
 
+// How much of a row's side isn't filled. An end that runs across the row leaves a pixel free as well: there may lie the edge
+// of the next segment, and the insides overlap anyway.
+int64_t UnfilledAt(const QuadRows::Side& side) { return side.run > 0 ? side.run : std::abs(side.slope) >= 2 * kOne; }
+
 // Fills a row between its two runs.
 void FillInside(jGraphics& graphics, int y, const QuadRows::Side& left, const QuadRows::Side& right, uint16_t pixel) {
   const MapRect& clip = graphics.GetClip();
-  const int64_t from = std::max<int64_t>((left.x >> 16) + left.run, clip.left);
-  const int64_t end = std::min<int64_t>((right.x >> 16) - right.run, clip.right);
+  const int64_t from = std::max<int64_t>((left.x >> 16) + UnfilledAt(left), clip.left);
+  const int64_t end = std::min<int64_t>((right.x >> 16) - UnfilledAt(right), clip.right);
   if (from < end) FillSpan(graphics.GetRow(y) + from, static_cast<int>(end - from), pixel);
 }
 

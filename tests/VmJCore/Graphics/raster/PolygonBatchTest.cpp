@@ -91,6 +91,39 @@ TEST(PolygonBatch, CrossingsShowNoSeams) {
   }
 }
 
+// Segments that share two corners look like one.
+TEST(PolygonBatch, JointsLeaveNeitherGapsNorHoles) {
+  const auto g = NewPicture(800, 400);
+  jPolygonBatch batch;
+  batch.BeginPolyline(kEdge, kFill);
+  batch.AddQuad({{{711, 309}, {720, 335}, {471, 323}, {471, 298}}}, Direction(-240, -11));
+  batch.AddQuad({{{471, 298}, {471, 323}, {245, 308}, {253, 283}}}, Direction(-218, -15));
+  batch.Flush(*g);
+  for (int x = 300; x < 700; ++x) EXPECT_EQ(g->GetRow(305 + (x - 471) / 20)[x], kFillPixel) << x;
+
+  // The edge always comes first, however the joints and the line lean.
+  for (const int lean : {-3, 3}) {
+    for (const int slant : {-5, 5}) {
+      g->Clear(0);
+      batch.Clear();
+      batch.BeginPolyline(kEdge, kFill);
+      for (int i = 0; i < 9; ++i) {
+        const int x = 100 + lean * i, y = 10 + 20 * i;
+        batch.AddQuad({{{x + 20, y + slant}, {x, y}, {x + lean, y + 20}, {x + lean + 20, y + 20 + slant}}},
+                      Direction(lean, 20));
+      }
+      batch.Flush(*g);
+      for (int y = 20; y < 180; ++y) {
+        int left = 0, right = 799;
+        while (g->GetRow(y)[left] == 0) ++left;
+        while (g->GetRow(y)[right] == 0) --right;
+        EXPECT_NE(g->GetRow(y)[left], kFillPixel) << lean << ' ' << slant << ' ' << y;
+        EXPECT_NE(g->GetRow(y)[right], kFillPixel) << lean << ' ' << slant << ' ' << y;
+      }
+    }
+  }
+}
+
 TEST(PolygonBatch, FillsTheGapOfASharpTurn) {
   for (const int side : {1, -1}) {
     const auto g = NewPicture(100, 100);
