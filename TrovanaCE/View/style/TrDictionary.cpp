@@ -28,8 +28,8 @@ bool TrDictionary::ParseText(std::u16string_view text, uint32_t stamp) {
   return true;
 }
 
-bool TrDictionary::LoadSaved(std::u16string_view path, uint32_t stamp) {
-  if (!tree_.LoadBinary(path) || tree_.Stamp() != stamp) return false;
+bool TrDictionary::LoadSaved(std::u16string_view path, std::initializer_list<uint32_t> stamps) {
+  if (!tree_.LoadBinary(path) || std::ranges::find(stamps, tree_.Stamp()) == stamps.end()) return false;
   ClearShown();
   if (!Prepare()) return false;
   savedChanges_ = tree_.ModCount();

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <map>
 #include <span>
 #include <string_view>
@@ -24,7 +25,7 @@ public:
   // --- Loading, by the catalogue. The stamp tells versions of the dictionary apart.
   bool ParseText(std::u16string_view text, uint32_t stamp);
   // As it was saved; false when there is nothing of this stamp.
-  bool LoadSaved(std::u16string_view path, uint32_t stamp);
+  bool LoadSaved(std::u16string_view path, std::initializer_list<uint32_t> stamps);
   // Writes the file when a flag changed since the last time. False when that fails.
   bool Save(std::u16string_view path);
 

@@ -65,9 +65,10 @@ std::unique_ptr<TrDictionary> TrResCatalog::LoadDictionary(std::u16string_view n
   if (const ZipEntry* entry = package_.FindEntry(WcsToMb(name, kCpCyrillic))) {
     const uint32_t stamp = entry->dosTime ^ entry->crc;  // versions of one time exist; their contents tell them apart
     std::u16string text;
+    FileRecord saved;  // missing at a first start, which is no error to log
     // What a device brings along from before may know the time alone.
-    for (const uint32_t saved : {stamp, entry->dosTime}) {
-      if (dictionary->LoadSaved(SavedPath(name), saved)) return dictionary;
+    if (GetFileRecord(SavedPath(name), saved) && dictionary->LoadSaved(SavedPath(name), {stamp, entry->dosTime})) {
+      return dictionary;
     }
     if (ReadText(name, text) && dictionary->ParseText(text, stamp)) return dictionary;
   }

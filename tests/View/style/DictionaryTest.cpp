@@ -107,12 +107,12 @@ TEST_F(Dictionary, KeepsSwitchesForTheSameVersionOnly) {
   ASSERT_TRUE(dictionary.Save(kSaved));
 
   TrDictionary next;
-  EXPECT_FALSE(next.LoadSaved(kSaved, 8));
-  ASSERT_TRUE(next.LoadSaved(kSaved, 7));
+  EXPECT_FALSE(next.LoadSaved(kSaved, {8}));
+  ASSERT_TRUE(next.LoadSaved(kSaved, {7}));
   // The category has a class below that is on; that doesn't switch the others on again.
   EXPECT_EQ(next.GetCodes(0x10), (std::vector<uint16_t>{12, 20}));
   EXPECT_EQ(next.FirstCategory(next.Top(), true), TrDictionary::kNone);
-  EXPECT_FALSE(next.LoadSaved(u"\\Navi\\missing.bxml", 7));
+  EXPECT_FALSE(next.LoadSaved(u"\\Navi\\missing.bxml", {7}));
 }
 
 TEST(DictionaryText, MayBeDamaged) {
