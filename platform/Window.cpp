@@ -39,10 +39,14 @@ public:
     action.sa_flags = SA_RESTART;
     sigaction(SIGTERM, &action, &beforeTerm_);
     sigaction(SIGINT, &action, &beforeInt_);
+    // The terminal was closed. Whoever starts the program with nohup wants it to go on.
+    sigaction(SIGHUP, &action, &beforeHangUp_);
+    if (beforeHangUp_.sa_handler == SIG_IGN) sigaction(SIGHUP, &beforeHangUp_, nullptr);
   }
   ~SignalWatch() {
     sigaction(SIGTERM, &beforeTerm_, nullptr);
     sigaction(SIGINT, &beforeInt_, nullptr);
+    sigaction(SIGHUP, &beforeHangUp_, nullptr);
   }
   SignalWatch(const SignalWatch&) = delete;
   SignalWatch& operator=(const SignalWatch&) = delete;
@@ -55,7 +59,7 @@ public:
 
 private:
   unsigned seen_;
-  struct sigaction beforeTerm_ = {}, beforeInt_ = {};
+  struct sigaction beforeTerm_ = {}, beforeInt_ = {}, beforeHangUp_ = {};
 };
 
 struct Timer {

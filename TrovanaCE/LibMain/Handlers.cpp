@@ -54,6 +54,13 @@ void OnFingers(const SystemMessage& message) {
   }
 }
 
+void OnSleepState(bool asleep) {
+  TrNaviView* view = GetCoreContext().view;
+  if (!view) return;
+  view->SetIdleValue(asleep);
+  view->Update(kRestoreFrame);  // the window may have another size by now
+}
+
 // False for a size that no screen has.
 bool OnScreenSize(const SystemMessage& message) {
   const int width = message.P(1), height = message.P(2);
@@ -101,9 +108,6 @@ void OnAnyScreen(const SystemMessage& message) {
       return GetApp().OnBattery(message.P(1), message.P(2) != 0);
     case kResetMemory:
       return FreeMapMemory();
-    case kSetSleepState:
-      if (core.view) core.view->SetIdleValue(message.P(1) != 0);
-      return;
     case kShutdown:
       core.quit = true;
       return;
@@ -136,6 +140,8 @@ void CoreHandlers::OnMapScreen(SystemMessage& message) {
       return;
     case kRedraw:
       return RedrawMap();
+    case kSetSleepState:
+      return OnSleepState(message.P(1) != 0);
     case kResetMemory:
       FreeMapMemory();
       return GetApp().ReloadAtlas(true);

@@ -14,6 +14,11 @@ GraphicsDevice GetGraphicsDevice() {
   return {core.screenWidth, core.screenHeight, core.pixelsPerMm};
 }
 
+int32_t ScaleToScreen(int32_t length) {
+  const GraphicsDevice screen = GetGraphicsDevice();
+  return length * screen.width / (screen.width > screen.height ? 350 : 260);
+}
+
 void RequestExit() {
   GetApp().SetExitMessage(u"@mess_exit");
   GetCoreContext().quit = true;

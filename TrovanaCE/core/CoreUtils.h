@@ -17,6 +17,8 @@ struct GraphicsDevice {
   double DiagonalPixels() const;
 };
 GraphicsDevice GetGraphicsDevice();
+// A length in the units that dialogs are designed in, as pixels of this screen.
+int32_t ScaleToScreen(int32_t length);
 
 // Ends the program after the event that is being handled.
 void RequestExit();

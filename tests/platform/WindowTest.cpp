@@ -69,11 +69,15 @@ bool Succeeded(pid_t child) {
   return waitpid(child, &status, 0) == child && status == 0;
 }
 
-// The abstract name of the window's socket, as any program can see it.
+// The abstract name of this program's window, which any program can see. Others may have windows of the same title.
 std::string SocketName(const std::string& title) {
-  std::ifstream sockets("/proc/net/unix");
-  for (std::string line; std::getline(sockets, line);) {
-    if (line.ends_with("/" + title)) return line.substr(line.find('@') + 1);
+  constexpr socklen_t kHead = offsetof(sockaddr_un, sun_path) + 1;
+  for (int descriptor = 0; descriptor < 1000; ++descriptor) {
+    sockaddr_un address = {};
+    socklen_t length = sizeof address;
+    if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &length) != 0 || length <= kHead) continue;
+    const std::string name(address.sun_path + 1, length - kHead);
+    if (address.sun_family == AF_UNIX && name.ends_with("/" + title)) return name;
   }
   return {};
 }
@@ -186,7 +190,8 @@ TEST_F(WindowTest, OtherUsersAreRefused) {
 }
 
 TEST_F(WindowTest, APoliteSignalIsAWishToClose) {
-  for (const int number : {SIGTERM, SIGINT}) {
+  std::signal(SIGHUP, SIG_DFL);
+  for (const int number : {SIGTERM, SIGINT, SIGHUP}) {
     Window window;
     ASSERT_TRUE(Create(window));
     kill(getpid(), number);

@@ -126,6 +126,21 @@ TEST_F(MapProgram, SurvivesAnySizeOfItsWindow) {
   Close(program);
 }
 
+TEST_F(MapProgram, WakesUpWithAPictureOfTheWindowsSize) {
+  std::ofstream(device.Path("HotKeys.dat")) << "70 \"F1\" \"key\" \"minimize\"\n";
+  Program program(device);
+  ASSERT_TRUE(program.HasStarted());
+  Program::Send(WM_KEYDOWN, kKeyF1);
+  ASSERT_TRUE(program.HasLogged("command Minimize"));
+  Program::Send(WM_SIZE, 0, PackPoint(300, 400));
+  ASSERT_TRUE(program.HasLogged("command ScreenHasChanged 300 400"));
+  EXPECT_TRUE(ActivateWindow("NAVI"));
+  const ScreenPicture woken = Settled();
+  Program::Send(WM_PAINT);
+  EXPECT_EQ(woken.SharedWith(Settled()), 1);
+  Close(program);
+}
+
 TEST_F(MapProgram, ADamagedPackageEndsTheStartAndChangesNoSettings) {
   {
     Program program(device);

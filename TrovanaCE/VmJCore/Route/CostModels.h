@@ -7,7 +7,10 @@
 //   Leave(state)             from now on turns are asked for that begin here
 //   Turn(link, place)        the cost of a turn, by the link's place in the graph's array or kUturn; from kNeverCost on it
 //                            can't be taken
+//   DearestTurn()            the most that a usual turn costs
 //   Approach(length, km/h)   the cost of getting to the graph, or on from it
+//
+// Where kTurnsAreAlike, a turn costs the same whatever road it is taken from.
 //
 // Models of time also tell how long the elements of a found path take:
 //
@@ -42,6 +45,8 @@ public:
       byClass_[i] = static_cast<uint32_t>(std::min(uint64_t{kWeights[i]} * graph.TurnUnit(), kDearest));
     }
   }
+  // Without a factor.
+  uint32_t Dearest() const { return byClass_.back(); }
   uint32_t Of(RoadLink link) const { return byClass_[link.TurnClass()] * link.Factor() / RoadLink::kWholeFactor; }
 
 private:
@@ -51,6 +56,7 @@ private:
 class FastestCost {
 public:
   static constexpr bool kKeepsRules = true;
+  static constexpr bool kTurnsAreAlike = true;
 
   FastestCost(const jNdxGraph& graph, const jNdxCache& cache, bool allowsUturns)
       : graph_(graph), cache_(cache), turns_(graph), allowsUturns_(allowsUturns) {}
@@ -61,6 +67,7 @@ public:
   uint32_t Part(uint32_t, const RoadState& road) const { return road.driveTime; }
   void Leave(uint32_t) {}
   uint32_t Turn(RoadLink link, uint32_t) const { return turns_.Of(link); }
+  uint32_t DearestTurn() const { return turns_.Dearest(); }
   static uint32_t Approach(uint32_t length, uint32_t speedKmh) { return TimeAt(length, speedKmh); }
 
   // A closed road that can't be avoided isn't driven slowly.
@@ -80,6 +87,7 @@ private:
 class ShortestCost {
 public:
   static constexpr bool kKeepsRules = true;
+  static constexpr bool kTurnsAreAlike = true;
 
   explicit ShortestCost(const jNdxGraph& graph, bool allowsUturns = true)
       : graph_(graph), allowsUturns_(allowsUturns) {}
@@ -96,6 +104,7 @@ public:
   uint32_t Part(uint32_t state, const RoadState& road) const { return Drive(state, road); }
   void Leave(uint32_t) {}
   uint32_t Turn(RoadLink, uint32_t) const { return 0; }
+  uint32_t DearestTurn() const { return 0; }
   static uint32_t Approach(uint32_t length, uint32_t) { return std::min(length, kNeverCost); }
 
 private:
@@ -107,6 +116,7 @@ private:
 class WalkingCost {
 public:
   static constexpr bool kKeepsRules = false;
+  static constexpr bool kTurnsAreAlike = true;
   static constexpr uint32_t kSpeedKmh = 5;
 
   explicit WalkingCost(const jNdxGraph& graph) : graph_(graph) {}
@@ -119,6 +129,7 @@ public:
   uint32_t Part(uint32_t state, const RoadState& road) const { return Drive(state, road); }
   void Leave(uint32_t) {}
   uint32_t Turn(RoadLink, uint32_t) const { return 0; }
+  uint32_t DearestTurn() const { return 0; }
   static uint32_t Approach(uint32_t length, uint32_t) { return std::min(length, kNeverCost); }
 
   uint32_t TimeOf(uint32_t state) const { return TimeAt(graph_.Length(jNdxGraph::ElementOf(state)), kSpeedKmh); }

@@ -56,7 +56,7 @@ jSearchResult FindItems(PathSearch& search, const jNdxGraph& graph, const jNdxCa
   if (path.ways.empty()) return {};
   const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
   std::ranges::reverse(path.ways);
-  PathShortcuts(graph, cache, cost, finish).Apply(path.ways);
+  PathShortcuts(graph, cache, cost, start, finish).Apply(path.ways);
   std::ranges::reverse(path.ways);
 
   jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};

@@ -63,11 +63,12 @@ private:
   template <class Cost>
   void Run(const jNdxGraph& graph, Cost cost, Arrival& best);
 
-  void Reach(uint32_t state, uint32_t cost, uint32_t from) {
-    if (cost >= table_[state].cost) return;
-    table_.Set(state, {cost, from});
-    queue_.Push(state, cost);
-  }
+  template <class Cost>
+  void Reach(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached, uint32_t from);
+  template <class Cost>
+  bool IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const;
+  template <class Cost>
+  void Leave(const jNdxGraph& graph, Cost& cost, uint32_t state, uint32_t left);
   void UpdateBest(Arrival& best) const;
   FoundPath Trace(const End& finish) const;
 
@@ -162,7 +163,7 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
   for (uint32_t i = 0; i < starts_.size(); ++i) {
     const End& start = starts_[i];
     ForEachTurn(graph, cost, start.state, [&](uint32_t target, uint32_t turn) {
-      Reach(target, start.approach + start.part + (255 - start.passed) * turn / 255, kBegins | i);
+      Reach(graph, cost, target, start.approach + start.part + (255 - start.passed) * turn / 255, kBegins | i);
     });
   }
 
@@ -173,33 +174,60 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
   if (isPair_) std::transform(finishes_.begin(), finishes_.end(), ends, [](const End& finish) { return finish.state; });
 
   for (;;) {
-    const std::span<const SearchQueue::Entry> cheapest = queue_.Pop();
+    std::span<SearchQueue::Entry> cheapest = queue_.Pop();
     UpdateBest(best);
     if (cheapest.empty() || queue_.Floor() >= best.cost) return;
-    // States lie anywhere in memory: ask for them before they are needed.
-    for (const SearchQueue::Entry& next : queue_.Next()) {
-      __builtin_prefetch(states + next.state);
-      __builtin_prefetch(&table_[next.state]);
-    }
-    for (const SearchQueue::Entry& entry : cheapest) __builtin_prefetch(links + states[entry.state].FirstLink());
-
-    for (const auto& [state, reached] : cheapest) {
-      const RoadState road = states[state];
+    // States lie anywhere in memory, so each step asks for what the next one reads. The first keeps those that go on, with
+    // the costs at their ends.
+    size_t count = 0;
+    for (const auto [state, reached] : cheapest) {
+      const RoadState& road = states[state];
       if (reached != table_[state].cost || !cost.IsOpen(road) || state == ends[0] || state == ends[1]) continue;
-      ++settled_;
-      const uint32_t left = reached + cost.Drive(state, road);
-      cost.Leave(state);
-      for (uint32_t place = road.FirstLink(), end = place + road.LinkCount(); place != end; ++place) {
-        const RoadLink link = links[place];
-        if (left >= table_[link.Target()].cost || (Cost::kKeepsRules && link.IsBlocked())) continue;
-        const uint32_t turn = cost.Turn(link, place);
-        if (turn < kNeverCost) Reach(link.Target(), left + turn, state);
-      }
-      if (!cost.AllowsUturns() || left >= table_[graph.ReverseOf(state)].cost) continue;
-      const RoadLink uturn = graph.UturnOf(state);
-      if (Cost::kKeepsRules && uturn.IsBlocked()) continue;
-      const uint32_t turn = cost.Turn(uturn, kUturn);
-      if (turn < kNeverCost) Reach(uturn.Target(), left + turn, state);
+      if (IsLate(graph, cost, state, reached)) continue;
+      __builtin_prefetch(links + road.FirstLink());
+      cheapest[count++] = {state, reached + cost.Drive(state, road)};
     }
+    cheapest = cheapest.first(count);
+    for (const SearchQueue::Entry& entry : cheapest) {
+      for (const RoadLink link : graph.LinksOf(entry.state)) {
+        __builtin_prefetch(states + link.Target());
+        __builtin_prefetch(&table_[link.Target()]);
+      }
+    }
+    for (const auto& [state, left] : cheapest) Leave(graph, cost, state, left);
+    settled_ += static_cast<uint32_t>(count);
   }
+}
+
+template <class Cost>
+inline void PathSearch::Leave(const jNdxGraph& graph, Cost& cost, uint32_t state, uint32_t left) {
+  cost.Leave(state);
+  const auto take = [&](RoadLink link, uint32_t place) {
+    if (left >= table_[link.Target()].cost || (Cost::kKeepsRules && link.IsBlocked())) return;
+    const uint32_t turn = cost.Turn(link, place);
+    if (turn < kNeverCost) Reach(graph, cost, link.Target(), left + turn, state);
+  };
+  uint32_t place = graph.States()[state].FirstLink();
+  for (const RoadLink link : graph.LinksOf(state)) take(link, place++);
+  if (cost.AllowsUturns()) take(graph.UturnOf(state), kUturn);
+}
+
+template <class Cost>
+inline void PathSearch::Reach(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached,
+                              uint32_t from) {
+  if (reached >= table_[state].cost) return;
+  table_.Set(state, {reached, from});
+  if (!IsLate(graph, cost, state, reached)) queue_.Push(state, reached);
+}
+
+// Whether nobody need go on from a state, since all that follows has been reached as cheaply. Its reverse begins at the
+// same junction: who got there before took every turn, for what the dearest one costs at most.
+template <class Cost>
+inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const {
+  if constexpr (Cost::kTurnsAreAlike) {
+    const RoadState& road = graph.States()[state];
+    return cost.AllowsUturns() && road.Has(RoadState::kOpenJunction) &&
+           reached + cost.Drive(state, road) >= table_[graph.ReverseOf(state)].cost + cost.DearestTurn();
+  }
+  return false;
 }

@@ -1,6 +1,6 @@
-// Takes loops and detours out of found paths. Where costs are nearly equal, a path may leave a road and come back to it, or
-// go round a block that a short street cuts across, and drivers wonder why. This pass looks a few elements ahead. It goes by
-// lengths alone, whatever the path was searched for: a path never gets longer, but a fastest one may lose a little time.
+// Takes small loops and detours out of found paths. Where costs are nearly equal, a path may leave a road and come back to
+// it, or go round a block that a short street cuts across, and drivers wonder why. This pass looks a few elements ahead. It
+// makes paths shorter, and never dearer by more than a sharp turn costs: a few seconds, and nothing for the shortest way.
 #pragma once
 
 #include <algorithm>
@@ -15,8 +15,9 @@
 template <class Cost>
 class PathShortcuts {
 public:
-  PathShortcuts(const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost, const jRoadPoint& finish)
-      : graph_(graph), cache_(cache), cost_(cost), finish_(finish) {}
+  PathShortcuts(const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost, const jRoadPoint& start,
+                const jRoadPoint& finish)
+      : graph_(graph), cache_(cache), cost_(cost), start_(start), finish_(finish) {}
 
   // From the start to the finish.
   void Apply(std::vector<int32_t>& ways) {
@@ -39,11 +40,10 @@ private:
     for (size_t k = turns.count; k-- > 0;) {
       const int32_t next = turns.ways[k];
       if (next == ways[i + 1]) continue;
-      if (const size_t again = FindAhead(ways, i, next)) {
-        ways.erase(ways.begin() + i + 1, ways.begin() + again);
-        return;
-      }
-      if (EndWith(ways, i, {&next, 1}) || CutAcross(ways, i, next)) return;
+      const size_t again = FindAhead(ways, i, next);
+      const bool isShorter =
+          again ? Replace(ways, i, again, {&next, 1}) : EndWith(ways, i, {&next, 1}) || CutAcross(ways, i, next);
+      if (isShorter) return;
     }
   }
 
@@ -58,15 +58,10 @@ private:
     };
     const Turns turns = TurnsFrom(across);
     for (size_t k = turns.count; k-- > 0;) {
-      const int32_t back = turns.ways[k];
-      if (const size_t again = FindAhead(ways, i, back)) {
-        if (!isWorth(again)) continue;
-        ways[i + 1] = across;
-        ways.erase(ways.begin() + i + 2, ways.begin() + again);
-        return true;
-      }
-      const int32_t ending[] = {across, back};
-      if (isWorth(ways.size()) && EndWith(ways, i, ending)) return true;
+      const int32_t instead[] = {across, turns.ways[k]};
+      const size_t again = FindAhead(ways, i, instead[1]);
+      if (!isWorth(again ? again : ways.size())) continue;
+      if (again ? Replace(ways, i, again, instead) : EndWith(ways, i, instead)) return true;
     }
     return false;
   }
@@ -75,14 +70,35 @@ private:
   bool EndWith(std::vector<int32_t>& ways, size_t i, std::span<const int32_t> ending) {
     if (ways.back() != -ending.back() || finish_.oneDirection) return false;
     const auto length = [this](std::span<const int32_t> end) {
-      const int32_t last = end.back();
-      const uint32_t passed = last > 0 ? finish_.position : 255u - finish_.position;
-      return SumOf(end.first(end.size() - 1)) + uint64_t{LengthOf(last)} * passed / 255;
+      return SumOf(end.first(end.size() - 1)) + uint64_t{LengthOf(end.back())} * PassedOf(end.back(), finish_) / 255;
     };
-    if (length(ending) > length({ways.begin() + i + 1, ways.end()})) return false;
-    ways.resize(i + 1);
-    ways.insert(ways.end(), ending.begin(), ending.end());
+    return length(ending) <= length({ways.begin() + i + 1, ways.end()}) && Replace(ways, i, ways.size() - 1, ending);
+  }
+
+  // What comes after way i, up to the last one given, unless the path gets too dear.
+  bool Replace(std::vector<int32_t>& ways, size_t i, size_t last, std::span<const int32_t> instead) {
+    const auto first = ways.begin() + i + 1, end = ways.begin() + last + 1;
+    const uint32_t left = i == 0 ? 255 - PassedOf(ways[0], start_) : 255;
+    if (CostOf(ways[i], left, instead) > CostOf(ways[i], left, {first, end}) + cost_.DearestTurn()) return false;
+    ways.erase(std::copy(instead.begin(), instead.end(), first), end);
     return true;
+  }
+
+  // From one way, of which so many 255ths are left, over others to where the finish is, or would be, on the last one.
+  uint64_t CostOf(int32_t way, uint32_t left, std::span<const int32_t> next) {
+    uint64_t cost = 0;
+    for (const int32_t& to : next) {
+      ForEachTurn(graph_, cost_, graph_.StateOf(way), [&](uint32_t target, uint32_t turn) {
+        if (target == graph_.StateOf(to)) cost += uint64_t{turn} * left / 255;
+      });
+      left = 255;
+      const uint32_t state = graph_.StateOf(to);
+      const RoadState& road = graph_.States()[state];
+      cost += &to == &next.back() ? uint64_t{PassedOf(to, finish_)} * cost_.Part(state, road) / 255
+                                  : cost_.Drive(state, road);
+      way = to;
+    }
+    return cost;
   }
 
   // 0 when it doesn't come soon.
@@ -103,6 +119,9 @@ private:
     return turns;
   }
 
+  static uint32_t PassedOf(int32_t way, const jRoadPoint& point) {
+    return way > 0 ? point.position : 255u - point.position;
+  }
   uint32_t LengthOf(int32_t way) const { return graph_.Length(static_cast<uint32_t>(std::abs(way))); }
   uint64_t SumOf(std::span<const int32_t> ways) const {
     uint64_t sum = 0;
@@ -113,5 +132,6 @@ private:
   const jNdxGraph& graph_;
   const jNdxCache& cache_;
   Cost cost_;
+  const jRoadPoint& start_;
   const jRoadPoint& finish_;
 };

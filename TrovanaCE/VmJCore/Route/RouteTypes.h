@@ -51,7 +51,7 @@ static_assert(sizeof(jPathItem) == 40);
 // What is known of the road under the car or on a route. Speeds are km/h.
 struct RoadElementInfo {
   uint32_t kind = 0;      // RoadKind
-  uint32_t category = 0;  // RoadCategory
+  uint32_t category = 0;  // RoadTables.h knows them
   double speed = 0;       // that routes reckon with in the direction asked for, and against it
   double speedBack = 0;
   double usualSpeed = 0;  // of the category: taken as the limit

@@ -39,8 +39,8 @@ public:
     last_[bucket] = last;
   }
 
-  // Some of the cheapest, until the next call; none at the end.
-  std::span<const Entry> Pop() {
+  // Some of the cheapest, the caller's until the next call; none at the end.
+  std::span<Entry> Pop() {
     while (bucket_ == kFar || last_[bucket_] == kEmpty) {
       if (bucket_ < kFar) {
         ++bucket_;
@@ -55,11 +55,6 @@ public:
     FreeBlock(first);
     return {taken_.data(), last - first};
   }
-  // Those that will probably come next, for whoever wants to have their data at hand.
-  std::span<const Entry> Next() const {
-    const uint32_t last = last_[bucket_] != kEmpty ? last_[bucket_] : last_[bucket_ + 1];
-    return {entries_.data() + (last - last % kBlock) + 1, last % kBlock};
-  }
   // Nothing cheaper will come.
   uint32_t Floor() const { return base_ + bucket_ * kWidth; }
 
@@ -70,7 +65,7 @@ private:
   static constexpr uint32_t kFar = 1024;
   // The first entry of a block leads to the block before it: the place of that one's last entry. So what ends a chain
   // looks like the end of a full block, and the next push begins a new one.
-  static constexpr uint32_t kBlock = 16;
+  static constexpr uint32_t kBlock = 32;
   static constexpr uint32_t kEmpty = kBlock - 1;
 
   uint32_t AddBlock(uint32_t before) {

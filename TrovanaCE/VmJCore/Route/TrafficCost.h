@@ -81,6 +81,7 @@ template <class Speeds>
 class TrafficCost {
 public:
   static constexpr bool kKeepsRules = true;
+  static constexpr bool kTurnsAreAlike = false;
 
   TrafficCost(const jNdxGraph& graph, const jNdxCache& cache, const Speeds& speeds, bool allowsUturns,
               TrafficTaste taste = {})
@@ -116,6 +117,7 @@ public:
     time = (255 - taste_.smoothing) * time / 255;
     return static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost));
   }
+  uint32_t DearestTurn() const { return turns_.Dearest(); }
   static uint32_t Approach(uint32_t length, uint32_t speedKmh) { return TimeAt(length, speedKmh); }
 
   uint32_t TimeOf(uint32_t state) { return TimeAt(graph_.Length(jNdxGraph::ElementOf(state)), speeds_.Of(state)); }

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr uint32_t kClosedSpeedKmh = 2;
-constexpr uint32_t kUturnClass = 3;
 
 bool ReadHeader(jStream& stream, const jMapIdentity& identity, GraphHeader& header) {
   const bool read = stream.ReadExact(&header, sizeof header);
@@ -65,6 +64,11 @@ bool TakeStates(const std::vector<uint32_t>& words, std::span<const RoadLink> li
   return true;
 }
 
+uint64_t RandomOf(uint32_t state) {
+  const uint64_t number = (state + 1) * 0x9E3779B97F4A7C15;
+  return (number ^ number >> 32) * 0xD6E8FEB86659FD93;
+}
+
 }  // namespace
 
 bool jNdxGraph::Load(jStream& stream, const jMapIdentity& identity, const jNdxCache& cache) {
@@ -100,6 +104,30 @@ size_t jNdxGraph::GetDataSize() const {
 void jNdxGraph::Refresh(const jNdxCache& cache) {
   turnUnit_ = static_cast<uint32_t>(uint64_t{scale_} * cache.TurnUnit() / 255);
   for (uint32_t element = 1; element < ElementCount(); ++element) RefreshElement(cache, element);
+  if (!hasOpenJunctions_) FindOpenJunctions();
+}
+
+void jNdxGraph::FindOpenJunctions() {
+  // Where each way leads, its U-turn included: the sum of random numbers stands for the set. 0 where a turn is forbidden
+  // or dear.
+  std::vector<uint64_t> onward(StateCount());
+  for (uint32_t state = 0; state < StateCount(); ++state) {
+    uint64_t sum = RandomOf(ReverseOf(state));
+    bool isFree = !UturnOf(state).IsBlocked();
+    for (const RoadLink link : LinksOf(state)) {
+      sum += RandomOf(link.Target());
+      isFree &= !link.IsBlocked() && link.Factor() <= RoadLink::kWholeFactor;
+    }
+    onward[state] = isFree ? sum : 0;
+    states_[state].word |= RoadState::kOpenJunction;
+  }
+  for (uint32_t state = 0; state < StateCount(); ++state) {
+    for (const RoadLink link : LinksOf(state)) {
+      const uint32_t other = ReverseOf(link.Target());
+      if (onward[state] == 0 || onward[state] != onward[other]) states_[other].word &= ~RoadState::kOpenJunction;
+    }
+  }
+  hasOpenJunctions_ = true;
 }
 
 void jNdxGraph::RefreshElement(const jNdxCache& cache, uint32_t element) {
@@ -112,13 +140,6 @@ void jNdxGraph::RefreshElement(const jNdxCache& cache, uint32_t element) {
     const uint64_t time = speed == 0 ? kNeverCost : uint64_t{lengths_[element]} * 64 / speed;
     state.driveTime = static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost));
   }
-}
-
-RoadLink jNdxGraph::UturnOf(uint32_t state) const {
-  RoadLink link = RoadLink::Make(ReverseOf(state), kUturnClass);
-  const RoadState& from = states_[state];
-  if (from.Has(StateWord::kUturnBlocked) && from.LinkCount() != 0) link.word |= RoadLink::kBlocked;
-  return link;
 }
 
 bool jNdxGraph::HasLink(int32_t way, int32_t next) const {
@@ -135,4 +156,5 @@ void jNdxGraph::AddSuccessors(int32_t way, std::vector<int32_t>& ways) const {
 void jNdxGraph::SetBlocked(uint32_t link, bool blocked) {
   uint32_t& word = links_[link].word;
   word = blocked ? word | RoadLink::kBlocked : word & ~RoadLink::kBlocked;
+  hasOpenJunctions_ = false;
 }

@@ -29,9 +29,11 @@ constexpr uint32_t kNeverCost = 0xFFFFFF;
 
 // A state as searches read it: one record, so that settling a state touches memory once.
 struct RoadState {
-  // Flags in the word, made from the road cache; the rest of it is a StateWord.
-  static constexpr uint32_t kNoWay = 1 << 5;   // can't be driven in this direction
-  static constexpr uint32_t kClosed = 1 << 7;  // can be, but the route settings don't want it
+  // Flags in the word; the rest of it is a StateWord.
+  static constexpr uint32_t kNoWay = 1 << 5;         // can't be driven in this direction
+  static constexpr uint32_t kOpenJunction = 1 << 6;  // whoever comes to its end can go on to the same roads, at most
+                                                     // for the usual cost of turns
+  static constexpr uint32_t kClosed = 1 << 7;        // can be driven, but the route settings don't want it
 
   uint32_t word = 0;
   // Length * 64 / km/h. A closed road is driven at 2 km/h: to get out of one, not to pass through. kNeverCost without a way.
@@ -47,7 +49,7 @@ public:
   // False, with a line in the log, for data that are damaged or not the chart's or the cache's; the graph is then as it
   // was before.
   bool Load(jStream& stream, const jMapIdentity& identity, const jNdxCache& cache);
-  // After changes in the cache: of all elements, or of one.
+  // After changes in the cache, or of turns; or only in what the cache says of one element.
   void Refresh(const jNdxCache& cache);
   void RefreshElement(const jNdxCache& cache, uint32_t element);
 
@@ -77,7 +79,13 @@ public:
     return {links_.data() + from.FirstLink(), from.LinkCount()};
   }
   // Always there; blocked where the state has links and the chart says so.
-  RoadLink UturnOf(uint32_t state) const;
+  RoadLink UturnOf(uint32_t state) const {
+    constexpr uint32_t kTurnClass = 3;
+    const RoadLink link = RoadLink::Make(ReverseOf(state), kTurnClass);
+    const RoadState& from = states_[state];
+    return from.Has(StateWord::kUturnBlocked) && from.LinkCount() != 0 ? RoadLink{link.word | RoadLink::kBlocked}
+                                                                       : link;
+  }
 
   bool IsDrivable(uint32_t state) const { return !states_[state].Has(RoadState::kNoWay); }
   bool IsClosed(uint32_t state) const { return states_[state].Has(RoadState::kClosed); }
@@ -87,12 +95,15 @@ public:
   // The ways that can be driven after this one are appended.
   void AddSuccessors(int32_t way, std::vector<int32_t>& ways) const;
 
-  // By the link's place in Links().
+  // By the link's place in Links(). Refresh when all are set.
   void SetBlocked(uint32_t link, bool blocked);
 
 private:
+  void FindOpenJunctions();
+
   uint32_t turnUnit_ = 0;
   uint32_t scale_ = 255;
+  bool hasOpenJunctions_ = false;  // the flags in the states hold
   std::vector<uint32_t> lengths_;
   std::vector<RoadState> states_;
   std::vector<RoadLink> links_;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <optional>
 
 #include "VmJCore/Graphics/Allocations.h"
@@ -62,7 +63,7 @@ struct Rules {
     if (kind == kWalking) return 0;
     if (link.IsBlocked()) return {};
     constexpr uint64_t kWeights[] = {2, 4, 12, 12};
-    const uint64_t turn = kWeights[link.TurnClass()] * graph.TurnUnit();
+    const uint64_t turn = kWeights[link.TurnClass()] * graph.TurnUnit() * link.Factor() / RoadLink::kWholeFactor;
     if (kind == kShortest) return 0;
     if (kind == kFastest) return turn;
     if ((speed & 127) == 0) return {};
@@ -131,6 +132,27 @@ uint64_t CostWithinElement(const Rules& rules, const jRoadPoint& start, const jR
   return best;
 }
 
+// Charts may leave out turns, forbid turning round, and make single turns cheaper or dearer.
+void ChangeTurns(Random& random, std::vector<uint8_t>& graph) {
+  GraphHeader header;
+  std::memcpy(&header, graph.data(), sizeof header);
+  const size_t states = sizeof header + 3 * header.elementCount, links = states + 8 * header.elementCount;
+  const auto change = [&graph](size_t place, auto to) {
+    uint32_t word;
+    std::memcpy(&word, &graph[place], sizeof word);
+    word = to(word);
+    std::memcpy(&graph[place], &word, sizeof word);
+  };
+  const auto someState = [&] { return states + 4 * (1 + random.Below(2 * header.elementCount - 1)); };
+  for (uint32_t i = 0; i < header.elementCount / 4; ++i) {
+    change(someState(), [](uint32_t word) { return word & StateWord::kMaxLinks ? word - 1 : word; });
+    change(someState(), [](uint32_t word) { return word | StateWord::kUturnBlocked; });
+    if (header.linkCount == 0) continue;
+    const uint32_t factor = random.Below(256);
+    change(links + 4 * random.Below(header.linkCount), [&](uint32_t word) { return (word & 0xFFFFFF) | factor << 24; });
+  }
+}
+
 TestRoads RandomRoads(Random& random) {
   demo::GraphWriter writer;
   const uint32_t junctions = 2 + random.Below(8);
@@ -147,7 +169,9 @@ TestRoads RandomRoads(Random& random) {
                    std::vector{point(from), bend, point(to)});
   }
   for (uint32_t i = 0; i < count / 2; ++i) writer.ForbidTurn(1 + random.Below(count), 1 + random.Below(count));
-  TestRoads roads(writer, 1 + random.Below(10) * 0.1);
+  std::vector<uint8_t> graph = writer.BuildGraph({});
+  if (random.Below(2)) ChangeTurns(random, graph);
+  TestRoads roads(writer.BuildCache({}, 0.1 + random.Below(10) * 0.1), graph);
   for (uint32_t i = 0; i < count / 8; ++i) {
     const int32_t element = static_cast<int32_t>(1 + random.Below(count));
     roads.cache.SetOpen(element, false);
@@ -201,9 +225,11 @@ TEST(PathSearch, CostsWhatTryingEverythingCosts) {
       EXPECT_EQ(CostOf(rules, path.ways, start, finish), cheapest);
 
       std::vector<int32_t> shortened = {path.ways.rbegin(), path.ways.rend()};
-      PathShortcuts(roads.graph, roads.cache, cost, finish).Apply(shortened);
+      PathShortcuts(roads.graph, roads.cache, cost, start, finish).Apply(shortened);
       std::ranges::reverse(shortened);
-      EXPECT_NE(CostOf(rules, shortened, start, finish), kNoPath);  // only ways and turns that are allowed
+      // A few seconds for each that it took, and only ways and turns that are allowed.
+      const uint64_t mostSteps = path.ways.size();
+      EXPECT_LE(CostOf(rules, shortened, start, finish), cheapest + mostSteps * cost.DearestTurn());
       const Rules byLength{roads, Rules::kWalking};
       EXPECT_LE(CostOf(byLength, shortened, start, finish), CostOf(byLength, path.ways, start, finish));
     });
@@ -287,4 +313,27 @@ TEST(PathSearch, BeginsAndEndsOnTheRightSide) {
   EXPECT_EQ(find(headed(2, 100), At(1, 100)), (Ways{-1, -2, 2}));  // turns round at the next junction
   EXPECT_EQ(find(At(1, 100), At(3, 100)), (Ways{3, 2, 1}));
   EXPECT_EQ(find(At(1, 100), headed(-3, 100)), (Ways{-3, 3, 2, 1}));
+}
+
+// Round a corner, or by a short street across it that is a little slower.
+TEST(PathShortcuts, CutCornersUnlessThatTakesLonger) {
+  const auto find = [](uint8_t speedAcross) {
+    demo::GraphWriter writer;
+    writer.AddRoad({.from = 1, .to = 2}, std::vector<PlanePoint>{{0, 0}, {1000, 0}});
+    writer.AddRoad({.from = 2, .to = 3, .speedKmh = 60}, std::vector<PlanePoint>{{1000, 0}, {2000, 0}});
+    writer.AddRoad({.from = 3, .to = 4, .speedKmh = 60}, std::vector<PlanePoint>{{2000, 0}, {2000, 1000}});
+    writer.AddRoad({.from = 2, .to = 4, .speedKmh = speedAcross}, std::vector<PlanePoint>{{1000, 0}, {2000, 1000}});
+    writer.AddRoad({.from = 4, .to = 5}, std::vector<PlanePoint>{{2000, 1000}, {2000, 2000}});
+    const TestRoads roads(writer);
+    const FastestCost cost(roads.graph, roads.cache, true);
+    const jRoadPoint start = At(1, 0), finish = At(5, 255);
+    PathSearch search;
+    const FoundPath path = search.Find(roads.graph, cost, {&start, 1}, {&finish, 1});
+    std::vector<int32_t> ways = {path.ways.rbegin(), path.ways.rend()};
+    EXPECT_EQ(ways, (std::vector<int32_t>{1, 2, 3, 5}));
+    PathShortcuts(roads.graph, roads.cache, cost, start, finish).Apply(ways);
+    return ways;
+  };
+  EXPECT_EQ(find(30), (std::vector<int32_t>{1, 4, 5}));
+  EXPECT_EQ(find(20), (std::vector<int32_t>{1, 2, 3, 5}));
 }

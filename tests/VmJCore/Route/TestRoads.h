@@ -15,8 +15,10 @@
 struct TestRoads {
   using Road = demo::GraphWriter::Road;
 
-  explicit TestRoads(const demo::GraphWriter& writer, double metresPerUnit = 0.1) {
-    jMemStream cacheStream(writer.BuildCache({}, metresPerUnit)), graphStream(writer.BuildGraph({}));
+  explicit TestRoads(const demo::GraphWriter& writer, double metresPerUnit = 0.1)
+      : TestRoads(writer.BuildCache({}, metresPerUnit), writer.BuildGraph({})) {}
+  TestRoads(const std::vector<uint8_t>& cacheFile, const std::vector<uint8_t>& graphFile) {
+    jMemStream cacheStream(cacheFile), graphStream(graphFile);
     isLoaded = cache.Load(cacheStream, {}) && graph.Load(graphStream, {}, cache);
   }
 
