@@ -30,10 +30,10 @@ constexpr uint32_t kNeverCost = 0xFFFFFF;
 // A state as searches read it: one record, so that settling a state touches memory once.
 struct RoadState {
   // Flags in the word; the rest of it is a StateWord.
-  static constexpr uint32_t kNoWay = 1 << 5;         // can't be driven in this direction
-  static constexpr uint32_t kOpenJunction = 1 << 6;  // whoever comes to its end can go on to the same roads, at most
-                                                     // for the usual cost of turns
-  static constexpr uint32_t kClosed = 1 << 7;        // can be driven, but the route settings don't want it
+  static constexpr uint32_t kNoWay = 1 << 5;   // can't be driven in this direction
+  static constexpr uint32_t kClosed = 1 << 7;  // can be, but the route settings don't want it
+  // Whoever else comes to the junction at its end can take the same turns, none dearer than usual.
+  static constexpr uint32_t kOpenJunction = 1 << 6;
 
   uint32_t word = 0;
   // Length * 64 / km/h. A closed road is driven at 2 km/h: to get out of one, not to pass through. kNeverCost without a way.

@@ -93,7 +93,7 @@ bool jNdxYard::Load(jStream& stream, const jMapIdentity& identity, uint32_t spee
   if (!file.Read(stream, identity)) return false;
   jNdxYard yard;
   jMemStream cache(CacheFile(file, std::clamp(speedKmh, 1u, 20u))), graph(GraphFile(file));
-  if (!yard.cache_.Load(cache, {}) || !yard.graph_.Load(graph, {}, yard.cache_)) { return false; }
+  if (!yard.cache_.Load(cache, {}) || !yard.graph_.Load(graph, {}, yard.cache_)) return false;
   yard.exits_ = FindExits(file);
   *this = std::move(yard);
   return true;

@@ -176,6 +176,7 @@ TestRoads RandomRoads(Random& random) {
     const int32_t element = static_cast<int32_t>(1 + random.Below(count));
     roads.cache.SetOpen(element, false);
     roads.cache.SetOpen(-element, false);
+    if (roads.graph.LinkCount() != 0) roads.graph.SetBlocked(random.Below(roads.graph.LinkCount()), true);
   }
   roads.graph.Refresh(roads.cache);
   return roads;
