@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "mapview/geo/SegmentIntersection.h"
 #include "mapview/geo/TrPerspective.h"
 

@@ -4,9 +4,9 @@
 #include <numeric>
 #include <tuple>
 
-#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
+#include "mapdata/chart/ChartDescriptor.h"
 #include "mapview/geo/PackedPoints.h"
 #include "mapview/geo/PlaneTransform.h"
 

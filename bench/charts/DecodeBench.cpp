@@ -3,8 +3,8 @@
 #include <random>
 
 #include "Bench.h"
-#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/ChartWriter.h"
+#include "mapdata/chart/ChartSheet.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 
 #include "Bench.h"
 #include "TrUtils/CodePage.h"
-#include "VmJCore/Graphics/text/drawText.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/text/drawText.h"
 #include "tests/VmJCore/Graphics/FontBuilder.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "Bench.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/UtilFile.h"
-#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
+#include "mapdata/objects/ObjectSearch.h"
 #include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 

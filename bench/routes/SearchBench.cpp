@@ -8,8 +8,8 @@
 #include <random>
 
 #include "Bench.h"
-#include "VmJCore/Route/PathSearch.h"
 #include "VmJCore/Route/TestRoads.h"
+#include "VmJCore/Route/search/PathSearch.h"
 
 namespace {
 

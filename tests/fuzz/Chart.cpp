@@ -1,9 +1,9 @@
 // A good chart with a few words changed and its end cut off: whatever opens can be read to its end.
 #include <fstream>
 
+#include "mapdata/ChartWriter.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapdata/ChartWriter.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Fonts and font caches with any bytes changed, cut anywhere. What is accepted gets drawn.
+#include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/FontImage.h"
 #include "VmJCore/Graphics/text/drawText.h"
-#include "VmJCore/Graphics/jGraphics.h"
 #include "platform/Files.h"
 #include "tests/VmJCore/Graphics/FontBuilder.h"
 

@@ -1,10 +1,10 @@
 // A chart's road graph, its cache and an update file with a few words changed and their ends cut off: whatever is
 // accepted can be walked from every state, and changed by the update.
 #include "TrUtils/jStream.h"
-#include "VmJCore/Route/jJam.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
-#include "VmJCore/Route/jRouUpdate.h"
+#include "VmJCore/Route/graph/jJam.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
+#include "VmJCore/Route/graph/jRouUpdate.h"
 #include "support/TempDevice.h"
 #include "tools/demo/charts/GraphWriter.h"
 

@@ -1,8 +1,8 @@
 // Object sets with any bytes changed, cut anywhere. What is accepted has to answer every question about it.
 #include <cstring>
 
-#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
+#include "mapdata/objects/ObjectSearch.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace {

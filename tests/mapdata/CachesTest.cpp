@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapFolder.h"
 #include "mapdata/SheetCache.h"
 #include "mapdata/SizeBoundedCache.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/CoverageTrace.h"
 #include "mapdata/MapFolder.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 namespace {
 

@@ -19,11 +19,8 @@ constexpr struct {
   const char* what;
   bool (*write)();
 } kWriters[] = {
-    {"fonts", WriteFonts},
-    {"map styles", WriteResources},
-    {"language pack", WriteLangPack},
-    {"charts", WriteCharts},
-    {"defaults", WriteDefaults},
+    {"fonts", WriteFonts},   {"map styles", WriteResources}, {"language pack", WriteLangPack},
+    {"charts", WriteCharts}, {"defaults", WriteDefaults},
 };
 
 }  // namespace

@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "VmJCore/Graphics/BitmapPixels.h"
+#include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/raster/RatioWalk.h"
-#include "VmJCore/Graphics/jGraphics.h"
 
 namespace {
 

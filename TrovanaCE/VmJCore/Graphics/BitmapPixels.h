@@ -4,8 +4,8 @@
 #include <bit>
 #include <cstring>
 
-#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "VmJCore/Graphics/jBitmap.h"
+#include "VmJCore/Graphics/raster/Pixel565.h"
 
 constexpr jBitmap::Channels kSurfaceChannels{kBlueMask, kGreenMask, kRedMask};
 constexpr jBitmap::Channels kChannels555{0x001F, 0x03E0, 0x7C00};

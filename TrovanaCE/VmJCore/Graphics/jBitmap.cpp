@@ -5,8 +5,8 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/BitmapPixels.h"
-#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 
 namespace {
 

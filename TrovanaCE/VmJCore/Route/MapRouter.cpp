@@ -5,7 +5,7 @@
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/RouteSettings.h"
-#include "VmJCore/Route/jRouUpdate.h"
+#include "VmJCore/Route/graph/jRouUpdate.h"
 #include "mapdata/chart/ChartFormat.h"
 
 std::shared_ptr<MapRouter> MapRouter::Create(MapsDocument& maps, SizeBudget& budget, int chart,

@@ -10,11 +10,11 @@
 #include <memory>
 #include <span>
 
-#include "VmJCore/Route/OpenedRoads.h"
 #include "VmJCore/Route/RouteMapSource.h"
-#include "VmJCore/Route/jJam.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jJam.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
+#include "VmJCore/Route/search/OpenedRoads.h"
 #include "mapdata/MapRouter.h"
 
 class jRouUpdate;

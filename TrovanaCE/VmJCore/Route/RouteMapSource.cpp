@@ -2,8 +2,8 @@
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/jStream.h"
-#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 jRouteMapSource::jRouteMapSource(MapsDocument& maps, int chart) : mapsFolder_(maps.GetMapsFolder()) {
   if (!maps.EnsureChartOpen(chart)) return;

@@ -8,8 +8,8 @@
 #include "TrUtils/Strings.h"
 #include "View/style/PoiTagIndex.h"
 #include "View/style/TrDictionary.h"
-#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ViewBoxes.h"
+#include "mapdata/objects/ObjectSearch.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "View/style/TrResCatalog.h"
 #include "core/CoreContext.h"
-#include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 namespace {
 

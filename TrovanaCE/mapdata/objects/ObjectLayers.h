@@ -12,9 +12,9 @@
 #include <string>
 #include <vector>
 
+#include "mapdata/MapsDocumentListener.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/objects/MapObjectSet.h"
-#include "mapdata/MapsDocumentListener.h"
 #include "mapview/geo/TrCamera.h"
 
 class MapsDocument;

@@ -3,9 +3,9 @@
 #include <numeric>
 
 #include "BitmapBytes.h"
-#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/Pixel565.h"
 #include "support/TempDevice.h"
 
 namespace {

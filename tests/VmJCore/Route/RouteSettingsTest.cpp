@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/RoadTables.h"
+#include "VmJCore/Route/graph/RoadTables.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/UtilFile.h"
 #include "VmJCore/Route/RoadChart.h"
-#include "VmJCore/Route/jRouUpdate.h"
+#include "VmJCore/Route/graph/jRouUpdate.h"
 
 namespace {
 

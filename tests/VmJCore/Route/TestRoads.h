@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "TrUtils/jStream.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 #include "tools/demo/charts/GraphWriter.h"
 
 struct TestRoads {

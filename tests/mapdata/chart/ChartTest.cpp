@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "mapdata/ChartWriter.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapdata/ChartWriter.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "TrUtils/CodePage.h"
-#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/ChartWriter.h"
+#include "mapdata/chart/ChartSheet.h"
 
 namespace {
 

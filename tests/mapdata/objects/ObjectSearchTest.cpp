@@ -9,8 +9,8 @@
 #include "View/style/ParamXml.h"
 #include "View/style/PoiTagIndex.h"
 #include "View/style/TrDictionary.h"
-#include "mapdata/objects/ObjectSearch.h"
 #include "mapdata/ObjectSets.h"
+#include "mapdata/objects/ObjectSearch.h"
 #include "mapview/geo/PlaneTransform.h"
 
 namespace {

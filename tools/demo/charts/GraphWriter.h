@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "TrUtils/MapTypes.h"
-#include "VmJCore/Route/GraphFormat.h"
+#include "VmJCore/Route/graph/GraphFormat.h"
 
 namespace demo {
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 

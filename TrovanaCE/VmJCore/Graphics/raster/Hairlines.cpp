@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Graphics/raster/RatioWalk.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/RatioWalk.h"
 
 namespace {
 

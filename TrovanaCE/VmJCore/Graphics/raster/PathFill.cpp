@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 
@@ -64,9 +64,7 @@ PathPoint* jGraphics::ReservePath(uint32_t n) {
   return path_.data();
 }
 
-void jGraphics::FillPath(uint32_t color, int level) {
-  FillShape(path_, PixelOf(color), level, antiAlias_);
-}
+void jGraphics::FillPath(uint32_t color, int level) { FillShape(path_, PixelOf(color), level, antiAlias_); }
 
 void jGraphics::FillPathSolid(uint32_t color, int level) { FillShape(path_, PixelOf(color), level, true); }
 

@@ -1,8 +1,8 @@
 // Plain rectangles, frames and straight lines.
 #include <algorithm>
 
-#include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 

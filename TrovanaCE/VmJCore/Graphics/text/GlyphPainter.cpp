@@ -4,9 +4,9 @@
 #include <cstring>
 #include <utility>
 
+#include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
-#include "VmJCore/Graphics/jGraphics.h"
 
 namespace {
 

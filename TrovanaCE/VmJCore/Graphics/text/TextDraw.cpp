@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "TrUtils/NumCast.h"
+#include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/TextState.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
-#include "VmJCore/Graphics/jGraphics.h"
 
 namespace {
 

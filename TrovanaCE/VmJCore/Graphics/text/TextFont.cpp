@@ -4,9 +4,9 @@
 #include <limits>
 
 #include "TrUtils/NumCast.h"
+#include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/TextState.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
-#include "VmJCore/Graphics/jGraphics.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "VmJCore/Graphics/FontBuilder.h"
 #include "TrUtils/Paths.h"
+#include "VmJCore/Graphics/FontBuilder.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
+#include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/FontBuilder.h"
-#include "TrUtils/Paths.h"
-#include "VmJCore/Graphics/text/drawText.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/text/drawText.h"
 #include "support/TempDevice.h"
 
 namespace {

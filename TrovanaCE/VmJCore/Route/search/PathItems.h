@@ -5,9 +5,9 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/PathSearch.h"
-#include "VmJCore/Route/PathShortcuts.h"
 #include "VmJCore/Route/RouteTypes.h"
+#include "VmJCore/Route/search/PathSearch.h"
+#include "VmJCore/Route/search/PathShortcuts.h"
 
 // From the finish back to the start.
 struct jSearchResult {

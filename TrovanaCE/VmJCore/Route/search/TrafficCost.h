@@ -8,10 +8,10 @@
 #include <cstdint>
 #include <span>
 
-#include "VmJCore/Route/CostModels.h"
-#include "VmJCore/Route/RoadTables.h"
-#include "VmJCore/Route/jJam.h"
-#include "VmJCore/Route/jNdxCache.h"
+#include "VmJCore/Route/graph/RoadTables.h"
+#include "VmJCore/Route/graph/jJam.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/search/CostModels.h"
 
 // Speeds are a layer's: 0 to 126, or kNoSpeed; towards a link also with kSet.
 

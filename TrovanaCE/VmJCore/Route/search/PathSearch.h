@@ -14,9 +14,9 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/CostModels.h"
-#include "VmJCore/Route/SearchQueue.h"
-#include "VmJCore/Route/SearchTable.h"
+#include "VmJCore/Route/search/CostModels.h"
+#include "VmJCore/Route/search/SearchQueue.h"
+#include "VmJCore/Route/search/SearchTable.h"
 
 struct FoundPath {
   std::vector<int32_t> ways = {};  // from the finish back to the start; empty when there is none

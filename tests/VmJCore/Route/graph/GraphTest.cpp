@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/jStream.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 #include "tools/demo/charts/GraphWriter.h"
 
 namespace {

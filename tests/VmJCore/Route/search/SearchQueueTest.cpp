@@ -1,4 +1,4 @@
-#include "VmJCore/Route/SearchQueue.h"
+#include "VmJCore/Route/search/SearchQueue.h"
 
 #include <gtest/gtest.h>
 

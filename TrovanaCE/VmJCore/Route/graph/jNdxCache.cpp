@@ -1,10 +1,10 @@
-#include "VmJCore/Route/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
 
 #include <cstring>
 #include <iterator>
 
 #include "TrUtils/ErrorLog.h"
-#include "VmJCore/Route/ReadRecords.h"
+#include "VmJCore/Route/graph/ReadRecords.h"
 
 namespace {
 

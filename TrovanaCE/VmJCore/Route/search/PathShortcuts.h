@@ -9,8 +9,8 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/CostModels.h"
 #include "VmJCore/Route/RouteTypes.h"
+#include "VmJCore/Route/search/CostModels.h"
 
 template <class Cost>
 class PathShortcuts {

@@ -1,4 +1,4 @@
-#include "VmJCore/Route/PathSearch.h"
+#include "VmJCore/Route/search/PathSearch.h"
 
 void PathSearch::UpdateBest(Arrival& best) const {
   for (const End& finish : finishes_) {

@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "VmJCore/Route/RouteTypes.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 class jStream;
 

@@ -18,8 +18,8 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/GraphFormat.h"
 #include "VmJCore/Route/RouteTypes.h"
+#include "VmJCore/Route/graph/GraphFormat.h"
 
 class jNdxCache;
 class jStream;

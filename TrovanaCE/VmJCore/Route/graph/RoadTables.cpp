@@ -1,4 +1,4 @@
-#include "VmJCore/Route/RoadTables.h"
+#include "VmJCore/Route/graph/RoadTables.h"
 
 namespace {
 

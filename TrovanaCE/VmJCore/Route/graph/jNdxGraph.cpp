@@ -1,11 +1,11 @@
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 #include <algorithm>
 #include <cstring>
 
 #include "TrUtils/ErrorLog.h"
-#include "VmJCore/Route/ReadRecords.h"
-#include "VmJCore/Route/jNdxCache.h"
+#include "VmJCore/Route/graph/ReadRecords.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
 
 namespace {
 

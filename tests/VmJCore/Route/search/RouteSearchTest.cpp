@@ -1,9 +1,9 @@
-#include "VmJCore/Route/RouteSearch.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 
 #include <gtest/gtest.h>
 
-#include "VmJCore/Route/PathItems.h"
 #include "VmJCore/Route/RoadChart.h"
+#include "VmJCore/Route/search/PathItems.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "VmJCore/Route/PathItems.h"
+#include "VmJCore/Route/search/PathItems.h"
 
 #include <algorithm>
 

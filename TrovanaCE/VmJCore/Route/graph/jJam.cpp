@@ -1,10 +1,10 @@
-#include "VmJCore/Route/jJam.h"
+#include "VmJCore/Route/graph/jJam.h"
 
 #include <algorithm>
 
 #include "TrUtils/ErrorLog.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 namespace {
 

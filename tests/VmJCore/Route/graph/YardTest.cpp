@@ -1,9 +1,9 @@
-#include "VmJCore/Route/jNdxYard.h"
+#include "VmJCore/Route/graph/jNdxYard.h"
 
 #include <gtest/gtest.h>
 
 #include "TrUtils/jStream.h"
-#include "VmJCore/Route/RouteSearch.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 
 namespace {
 

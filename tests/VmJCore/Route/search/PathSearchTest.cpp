@@ -1,4 +1,4 @@
-#include "VmJCore/Route/PathSearch.h"
+#include "VmJCore/Route/search/PathSearch.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <optional>
 
 #include "VmJCore/Graphics/Allocations.h"
-#include "VmJCore/Route/PathShortcuts.h"
 #include "VmJCore/Route/TestRoads.h"
-#include "VmJCore/Route/TrafficCost.h"
+#include "VmJCore/Route/search/PathShortcuts.h"
+#include "VmJCore/Route/search/TrafficCost.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "VmJCore/Route/OpenedRoads.h"
+#include "VmJCore/Route/search/OpenedRoads.h"
 
 #include <cstdlib>
 
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 OpenedRoads::~OpenedRoads() {
   for (const int32_t way : opened_) {

@@ -1,4 +1,4 @@
-#include "VmJCore/Route/jRouUpdate.h"
+#include "VmJCore/Route/graph/jRouUpdate.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -6,8 +6,8 @@
 #include "TrUtils/ByteStream.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "VmJCore/Route/RouteSearch.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 
 namespace {
 

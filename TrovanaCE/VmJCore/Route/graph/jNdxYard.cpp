@@ -1,9 +1,9 @@
-#include "VmJCore/Route/jNdxYard.h"
+#include "VmJCore/Route/graph/jNdxYard.h"
 
 #include <algorithm>
 #include <cstring>
 
-#include "VmJCore/Route/ReadRecords.h"
+#include "VmJCore/Route/graph/ReadRecords.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "VmJCore/Route/RouteSearch.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 
 #include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/PathItems.h"
 #include "VmJCore/Route/RouteSettings.h"
-#include "VmJCore/Route/TrafficCost.h"
+#include "VmJCore/Route/search/PathItems.h"
+#include "VmJCore/Route/search/TrafficCost.h"
 
 namespace {
 

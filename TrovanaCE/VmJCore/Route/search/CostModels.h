@@ -25,8 +25,8 @@
 #include <array>
 #include <cstdint>
 
-#include "VmJCore/Route/jNdxCache.h"
-#include "VmJCore/Route/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxCache.h"
+#include "VmJCore/Route/graph/jNdxGraph.h"
 
 constexpr uint32_t kUturn = UINT32_MAX;
 

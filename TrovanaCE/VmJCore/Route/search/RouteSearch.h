@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/PathItems.h"
-#include "VmJCore/Route/jNdxYard.h"
+#include "VmJCore/Route/graph/jNdxYard.h"
+#include "VmJCore/Route/search/PathItems.h"
 
 class MapRouter;
 struct jRouteSettings;
