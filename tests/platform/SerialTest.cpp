@@ -30,7 +30,8 @@ std::string ReadText(SerialPort& port, uint32_t timeoutMs) {
 TEST(SerialTest, ReadsFromATerminalUntilClosed) {
   TempDevice device;
   const int receiver = posix_openpt(O_RDWR | O_NOCTTY);
-  ASSERT_TRUE(receiver >= 0 && grantpt(receiver) == 0 && unlockpt(receiver) == 0);
+  if (receiver < 0) GTEST_SKIP() << "This machine has no pseudo-terminals.";
+  ASSERT_TRUE(grantpt(receiver) == 0 && unlockpt(receiver) == 0);
   std::ofstream(device.Root() + "/device.ini") << "COM3=" << ptsname(receiver) << "\nCOM4=/dev/no-such-port\n";
 
   SerialPort port, second;
