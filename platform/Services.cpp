@@ -1,8 +1,6 @@
 #include "platform/Services.h"
 
-#include <netinet/in.h>
 #include <spawn.h>
-#include <sys/socket.h>
 #include <sys/wait.h>
 
 #include <algorithm>
@@ -71,12 +69,6 @@ bool Open(const std::string& argument) {
   return StartOpener(argument);
 }
 
-// Connecting a datagram socket sends nothing: it only asks for the way there.
-bool HasRoute(int family, const sockaddr* address, socklen_t size) {
-  const Descriptor probe(socket(family, SOCK_DGRAM | SOCK_CLOEXEC, 0));
-  return probe && connect(probe.Get(), address, size) == 0;
-}
-
 }  // namespace
 
 bool GetPowerStatus(PowerStatus& status) {
@@ -113,18 +105,5 @@ bool OpenWebPage(const std::string& address) {
 }
 
 bool MakeCall(const std::string& text) { return !text.empty() && Open("tel:" + text); }
-
-bool IsNetworkUp() {
-  sockaddr_in four = {};
-  four.sin_family = AF_INET;
-  four.sin_port = htons(443);
-  four.sin_addr.s_addr = htonl(0xC0000201);  // 192.0.2.1, which is nobody's
-  sockaddr_in6 six = {};
-  six.sin6_family = AF_INET6;
-  six.sin6_port = htons(443);
-  six.sin6_addr = {{{0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1}}};  // 2001:db8::1, nobody's too
-  return HasRoute(AF_INET, reinterpret_cast<const sockaddr*>(&four), sizeof four) ||
-         HasRoute(AF_INET6, reinterpret_cast<const sockaddr*>(&six), sizeof six);
-}
 
 }  // namespace platform

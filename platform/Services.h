@@ -27,7 +27,4 @@ bool OpenWebPage(const std::string& address);
 // Hands a call to the same program as "tel:" and the text, unchanged.
 bool MakeCall(const std::string& text);
 
-// Whether a network with a way out is up. Nothing is sent to find out.
-bool IsNetworkUp();
-
 }  // namespace platform

@@ -62,8 +62,6 @@ void MakeDirTree(std::u16string_view path) {
   }
 }
 
-bool DeleteFileChecked(std::u16string_view path) { return platform::DeleteFile(path); }
-
 bool MoveFileChecked(std::u16string_view from, std::u16string_view to) {
   if (platform::MoveFile(from, to)) return true;
   LogPrintf("MoveFile from '%s' to '%s' failed", WcsToMb(from).c_str(), WcsToMb(to).c_str());

@@ -21,7 +21,6 @@ std::u16string JamsPath(std::u16string_view name = {});
 std::u16string MapsDirNoCreate();
 
 void MakeDirTree(std::u16string_view path);
-bool DeleteFileChecked(std::u16string_view path);
 // Logs a failure.
 bool MoveFileChecked(std::u16string_view from, std::u16string_view to);
 
