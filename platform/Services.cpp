@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "platform/DeviceIni.h"
-#include "platform/DeviceRoot.h"
 
 extern char** environ;
 
