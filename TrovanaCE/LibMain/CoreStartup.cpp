@@ -14,7 +14,7 @@
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 
 namespace {
 

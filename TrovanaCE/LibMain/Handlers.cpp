@@ -9,7 +9,7 @@
 #include "core/TrApp.h"
 #include "core/TrWnd.h"
 #include "mapdata/MapsDocument.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 #include "platform/Clock.h"
 
 using enum SystemMessageId;

@@ -3,7 +3,7 @@
 #include "LibMain/StartupError.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 
 namespace {
 

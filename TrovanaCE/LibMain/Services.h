@@ -7,12 +7,12 @@
 
 #include "TrUtils/HistoryLog.h"
 #include "TrUtils/ZipArchive.h"
-#include "View/style/PoiTagIndex.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
 #include "core/CoreContext.h"
 #include "netsvc/SrvProtProcessManager.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrResCatalog.h"
 
 class Services {
 public:

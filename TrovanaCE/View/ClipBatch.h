@@ -20,8 +20,8 @@
 #include <vector>
 
 #include "View/ClipPolyline.h"
+#include "geo/TrCamera.h"
 #include "mapdata/chart/SheetDecoder.h"
-#include "mapview/geo/TrCamera.h"
 
 // Parts of a line, or closed rings of an area, one after another.
 struct ClippedShape {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "mapview/geo/Polylines.h"
+#include "geo/Polylines.h"
 
 namespace {
 

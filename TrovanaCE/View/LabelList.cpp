@@ -6,7 +6,7 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "mapview/geo/DeclutterGrid.h"
+#include "geo/DeclutterGrid.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 
 #include "View/MapLayer.h"
 #include "VmJCore/Graphics/StyleRecords.h"
-#include "mapview/geo/Directions.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/Directions.h"
+#include "geo/TrCamera.h"
 
 class NightColors;
 

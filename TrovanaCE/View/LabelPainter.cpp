@@ -7,7 +7,7 @@
 #include "View/MapObjects.h"
 #include "View/StyleString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "mapview/geo/DeclutterGrid.h"
+#include "geo/DeclutterGrid.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "mapview/geo/BandTable.h"
+#include "geo/BandTable.h"
 
 class MapOutputDevice;
 class TrCamera;

@@ -2,8 +2,8 @@
 
 #include "View/MapObjects.h"
 #include "View/SceneHost.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

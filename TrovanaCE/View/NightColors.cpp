@@ -1,7 +1,7 @@
 #include "View/NightColors.h"
 
-#include "View/style/ParamXml.h"
 #include "VmJCore/Graphics/StyleRecords.h"
+#include "style/ParamXml.h"
 
 NightColors::NightColors(const ParamXml& catalog) {
   constexpr const char16_t* kSections[] = {u"hls_night_area",      u"hls_night_line", u"hls_night_text",

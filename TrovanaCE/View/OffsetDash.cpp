@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "mapview/geo/TrPerspective.h"
+#include "geo/TrPerspective.h"
 
 namespace {
 

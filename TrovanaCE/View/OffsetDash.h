@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "mapview/geo/Polylines.h"
+#include "geo/Polylines.h"
 
 class MapOutputDevice;
 class TrPerspective;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "TrUtils/NumCast.h"
-#include "View/style/TrResCatalog.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

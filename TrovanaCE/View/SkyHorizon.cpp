@@ -6,7 +6,7 @@
 #include "TrUtils/HlsColor.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/TrCamera.h"
 
 namespace {
 

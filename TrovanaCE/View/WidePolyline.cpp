@@ -7,8 +7,8 @@
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/raster/RatioWalk.h"
-#include "mapview/geo/SegmentIntersection.h"
-#include "mapview/geo/TrPerspective.h"
+#include "geo/SegmentIntersection.h"
+#include "geo/TrPerspective.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "TrUtils/MapTypes.h"
-#include "mapview/geo/Polylines.h"
+#include "geo/Polylines.h"
 
 class TrPerspective;
 class jGraphics;

@@ -5,11 +5,11 @@
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/WideString.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "core/HostCommandQueue.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

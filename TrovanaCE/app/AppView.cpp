@@ -9,7 +9,7 @@
 #include "app/Application.h"
 #include "core/CoreUtils.h"
 #include "mapdata/MapsDocument.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
 

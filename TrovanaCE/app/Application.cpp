@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "platform/Clock.h"
 #include "platform/Memory.h"
 #include "platform/Window.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include "TrUtils/CodePage.h"
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
-#include "View/style/ParamXml.h"
+#include "geo/PackedPoints.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapview/geo/PackedPoints.h"
 #include "platform/Text.h"
+#include "style/ParamXml.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "geo/PackedPoints.h"
 #include "mapdata/AtlasFormat.h"
-#include "mapview/geo/PackedPoints.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "mapview/geo/PackedPoints.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PackedPoints.h"
+#include "geo/PlaneTransform.h"
 #include "platform/Text.h"
 
 bool ChartRecord::HasInRect(MapPoint point) const {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "mapview/geo/PackedPoints.h"
-#include "mapview/geo/PlaneTransform.h"
-#include "mapview/geo/SegmentIntersection.h"
+#include "geo/PackedPoints.h"
+#include "geo/PlaneTransform.h"
+#include "geo/SegmentIntersection.h"
 
 bool CoverageTrace::Begin(const ChartTable& charts, int chart, GeoPoint start) {
   outline_.clear();

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "TrUtils/Paths.h"
-#include "View/style/TrResCatalog.h"
 #include "core/CoreContext.h"
 #include "mapdata/AtlasBuilder.h"
 #include "mapdata/AtlasFile.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "platform/Text.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

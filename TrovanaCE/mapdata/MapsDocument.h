@@ -16,12 +16,12 @@
 #include <string_view>
 #include <vector>
 
+#include "geo/TrCamera.h"
 #include "mapdata/ChartTable.h"
 #include "mapdata/MapRouter.h"
 #include "mapdata/MapsDocumentListener.h"
 #include "mapdata/SheetCache.h"
 #include "mapdata/SizeBoundedCache.h"
-#include "mapview/geo/TrCamera.h"
 
 class AtlasBuilder;
 class SheetDecoder;

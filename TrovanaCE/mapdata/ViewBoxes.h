@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/TrCamera.h"
 
 class ViewBoxes {
 public:

@@ -4,11 +4,11 @@
 #include <numeric>
 #include <tuple>
 
+#include "geo/PackedPoints.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapdata/chart/ChartDescriptor.h"
-#include "mapview/geo/PackedPoints.h"
-#include "mapview/geo/PlaneTransform.h"
 
 namespace {
 

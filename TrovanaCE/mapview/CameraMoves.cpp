@@ -4,9 +4,9 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "geo/Directions.h"
 #include "mapdata/MapsDocument.h"
 #include "mapview/TrView.h"
-#include "mapview/geo/Directions.h"
 #include "platform/Clock.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapview/TrView.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
-#include "View/style/ParamXml.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapview/TrView.h"
 #include "platform/Clock.h"
+#include "style/ParamXml.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "TrUtils/NumCast.h"
-#include "View/style/ParamXml.h"
+#include "style/ParamXml.h"
 
 namespace {
 

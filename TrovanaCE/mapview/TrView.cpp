@@ -6,10 +6,10 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Clock.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

@@ -18,12 +18,12 @@
 #include "View/SceneHost.h"
 #include "View/SkyHorizon.h"
 #include "core/CoreContext.h"
+#include "geo/DeclutterGrid.h"
+#include "geo/TrCamera.h"
 #include "mapview/FrameTimes.h"
 #include "mapview/TrGestureParams.h"
 #include "mapview/TrScaleTable.h"
 #include "mapview/ViewParams.h"
-#include "mapview/geo/DeclutterGrid.h"
-#include "mapview/geo/TrCamera.h"
 
 class MapsDocument;
 class TrMapRenderer;

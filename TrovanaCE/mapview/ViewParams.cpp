@@ -1,7 +1,7 @@
 #include "mapview/ViewParams.h"
 
 #include "TrUtils/NumCast.h"
-#include "View/style/TrResCatalog.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Bench.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/TrCamera.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "Bench.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/UtilFile.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
-#include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "core/CoreContext.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ObjectSets.h"
-#include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/Picture.h"
 #include "core/CoreContext.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/TrCamera.h"
 
 namespace {
 

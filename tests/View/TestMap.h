@@ -10,12 +10,12 @@
 #include "View/MapObjects.h"
 #include "View/MapRenderer.h"
 #include "View/SceneHost.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/Picture.h"
+#include "geo/DeclutterGrid.h"
 #include "mapdata/MapFolder.h"
-#include "mapview/geo/DeclutterGrid.h"
+#include "style/TrResCatalog.h"
 #include "support/TestZip.h"
 
 constexpr int kMapWidth = 200, kMapHeight = 160;

@@ -8,7 +8,7 @@
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapFolder.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
 

@@ -9,11 +9,11 @@
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "core/CoreContext.h"
-#include "mapview/navi/TrNaviView.h"
+#include "navi/TrNaviView.h"
+#include "style/TrResCatalog.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

@@ -1,10 +1,10 @@
 // Atlases with any bytes changed, cut anywhere. What is accepted has to answer for places.
 #include <cstring>
 
+#include "geo/PackedPoints.h"
 #include "mapdata/AtlasFile.h"
 #include "mapdata/AtlasFormat.h"
 #include "mapdata/CoverageTrace.h"
-#include "mapview/geo/PackedPoints.h"
 
 using namespace std::string_literals;
 

@@ -2,8 +2,8 @@
 // from a file of its own.
 #include "mapdata/objects/LayerText.h"
 #include "TrUtils/CodePage.h"
-#include "View/style/TrDictionary.h"
 #include "mapdata/objects/ObjectSetWriter.h"
+#include "style/TrDictionary.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const TrDictionary* const dictionary = [] {

@@ -1,9 +1,9 @@
 // Object sets with any bytes changed, cut anywhere. What is accepted has to answer every question about it.
 #include <cstring>
 
+#include "geo/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
-#include "mapview/geo/PlaneTransform.h"
 
 namespace {
 

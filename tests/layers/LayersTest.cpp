@@ -8,11 +8,13 @@
 #include <regex>
 #include <sstream>
 
+#include "support/Folders.h"
+
 namespace fs = std::filesystem;
 
 namespace {
 
-const fs::path kSource = TR_SOURCE_DIR;
+const fs::path kSource = SourceFolder();
 
 // Each folder with the number of its line, counted from the top.
 std::map<std::string, int> ReadLayers() {
@@ -40,6 +42,14 @@ std::vector<std::string> Includes(const fs::path& path) {
   return found;
 }
 
+// The line of the nearest folder above this file that has one.
+std::optional<int> LayerOf(const std::map<std::string, int>& layers, const fs::path& file) {
+  for (fs::path folder = file.parent_path(); !folder.empty(); folder = folder.parent_path()) {
+    if (const auto found = layers.find(folder.string()); found != layers.end()) return found->second;
+  }
+  return std::nullopt;
+}
+
 bool IsSource(const fs::path& path) { return path.extension() == ".h" || path.extension() == ".cpp"; }
 
 }  // namespace
@@ -49,14 +59,12 @@ TEST(Layers, NoIncludePointsUp) {
   ASSERT_GT(layers.size(), 20u);
   for (const auto& entry : fs::recursive_directory_iterator(kSource / "TrovanaCE")) {
     if (!IsSource(entry.path())) continue;
-    const std::string folder = fs::relative(entry.path().parent_path(), kSource / "TrovanaCE").string();
-    if (folder == ".") continue;
-    ASSERT_TRUE(layers.contains(folder)) << folder << " has no line in TrovanaCE/layers";
+    const fs::path file = fs::relative(entry.path(), kSource / "TrovanaCE");
+    if (!file.has_parent_path()) continue;
+    const std::optional<int> own = LayerOf(layers, file);
+    ASSERT_TRUE(own) << file << " has no line in TrovanaCE/layers";
     for (const std::string& include : Includes(entry.path())) {
-      const auto target = layers.find(fs::path(include).parent_path().string());
-      if (target != layers.end()) {
-        EXPECT_GE(target->second, layers.at(folder)) << entry.path() << " includes " << include;
-      }
+      EXPECT_GE(LayerOf(layers, include).value_or(*own), *own) << file << " includes " << include;
     }
   }
 }
@@ -66,8 +74,7 @@ TEST(Layers, ThePlatformKnowsNothingOfTheProgram) {
   for (const auto& entry : fs::recursive_directory_iterator(kSource / "platform")) {
     if (!IsSource(entry.path())) continue;
     for (const std::string& include : Includes(entry.path())) {
-      EXPECT_FALSE(layers.contains(fs::path(include).parent_path().string()))
-          << entry.path() << " includes " << include;
+      EXPECT_FALSE(LayerOf(layers, include)) << entry.path() << " includes " << include;
     }
   }
 }
@@ -77,7 +84,7 @@ TEST(Layers, OnlyThePlatformIncludesTheSystem) {
   static const std::regex system(
       "^(sys/|SDL|unistd\\.h|fcntl\\.h|dirent\\.h|pthread\\.h|termios\\.h|netinet/|arpa/).*");
   for (const auto& entry : fs::recursive_directory_iterator(kSource / "TrovanaCE")) {
-    if (!IsSource(entry.path()) || entry.path().parent_path().filename() == "netsvc") continue;
+    if (!IsSource(entry.path()) || entry.path().string().find("/netsvc/") != std::string::npos) continue;
     for (const std::string& include : Includes(entry.path())) {
       EXPECT_FALSE(std::regex_match(include, system)) << entry.path() << " includes " << include;
     }

@@ -9,9 +9,9 @@
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
 #include "country/Chance.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapview/geo/PlaneTransform.h"
 #include "support/TempDevice.h"
 
 namespace {

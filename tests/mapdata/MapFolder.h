@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "core/CoreContext.h"
+#include "geo/PlaneTransform.h"
+#include "geo/TrCamera.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapsDocument.h"
-#include "mapview/geo/PlaneTransform.h"
-#include "mapview/geo/TrCamera.h"
 #include "support/TempDevice.h"
 
 struct Box {

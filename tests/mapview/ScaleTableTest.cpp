@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "View/style/ParamXml.h"
 #include "mapview/TrScaleTable.h"
+#include "style/ParamXml.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <functional>
 #include <vector>
 
-#include "View/style/TrResCatalog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapdata/MapFolder.h"
 #include "mapview/TrView.h"
 #include "platform/Clock.h"
+#include "style/TrResCatalog.h"
 
 class TestView : public TrView {
 public:

@@ -9,12 +9,13 @@
 #include <vector>
 
 #include "platform/Window.h"
+#include "support/Folders.h"
 #include "support/TempDevice.h"
 
 class DemoDevice : public TempDevice {
 public:
   explicit DemoDevice(const std::string& screen = "400x300") {
-    std::filesystem::copy(TR_DEMO_DEVICE, Root(),
+    std::filesystem::copy(BuildFolder() + "/test-device", Root(),
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
     std::ofstream(Root() + "/device.ini") << "screen=" << screen << "\njournal=journal.txt\n";
   }

@@ -15,12 +15,13 @@
 #include <vector>
 
 #include "platform/Window.h"
+#include "support/Folders.h"
 #include "support/TempDevice.h"
 
 class Program {
 public:
   explicit Program(const TempDevice& device, std::vector<std::string> words = {}) : device_(device) {
-    words.insert(words.begin(), TR_PROGRAM);
+    words.insert(words.begin(), BuildFolder() + "/TrovanaCE");
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
@@ -28,7 +29,7 @@ public:
     setenv("SDL_AUDIODRIVER", "none", 1);
     unsetenv("DISPLAY");
     unsetenv("WAYLAND_DISPLAY");
-    EXPECT_EQ(posix_spawn(&process_, TR_PROGRAM, nullptr, nullptr, arguments.data(), environ), 0);
+    EXPECT_EQ(posix_spawn(&process_, arguments[0], nullptr, nullptr, arguments.data(), environ), 0);
   }
   ~Program() {
     if (process_ == 0) return;

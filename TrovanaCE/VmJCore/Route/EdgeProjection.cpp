@@ -6,7 +6,7 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Route/RouteMapSource.h"
-#include "mapview/geo/FastMath.h"
+#include "geo/FastMath.h"
 
 namespace {
 

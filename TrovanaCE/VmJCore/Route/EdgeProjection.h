@@ -7,7 +7,7 @@
 #include <span>
 
 #include "TrUtils/MapTypes.h"
-#include "mapview/geo/Polylines.h"
+#include "geo/Polylines.h"
 
 class jRouteMapSource;
 

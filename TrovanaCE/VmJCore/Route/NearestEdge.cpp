@@ -7,7 +7,7 @@
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Route/MapRouter.h"
-#include "mapview/geo/Directions.h"
+#include "geo/Directions.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Route/RouteTypes.h"
+#include "geo/Polylines.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapview/geo/Polylines.h"
 
 class ChartDescriptor;
 class MapsDocument;

@@ -19,9 +19,9 @@
 
 #include <memory>
 
+#include "geo/TrCamera.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/chart/SheetDecoder.h"
-#include "mapview/geo/TrCamera.h"
 
 class ChartCursor;
 class ChartDescriptor;

@@ -6,10 +6,10 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/Strings.h"
-#include "View/style/PoiTagIndex.h"
-#include "View/style/TrDictionary.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapdata/objects/ObjectSearch.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrDictionary.h"
 
 namespace {
 

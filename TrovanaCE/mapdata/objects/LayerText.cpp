@@ -7,8 +7,8 @@
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Strings.h"
 #include "TrUtils/WideString.h"
-#include "View/style/TrDictionary.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
+#include "style/TrDictionary.h"
 
 using namespace std::string_view_literals;
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
 
 namespace {
 

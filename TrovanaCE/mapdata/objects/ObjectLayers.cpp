@@ -1,10 +1,10 @@
 #include "mapdata/objects/ObjectLayers.h"
 
-#include "View/style/TrResCatalog.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapdata/chart/ChartDescriptor.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

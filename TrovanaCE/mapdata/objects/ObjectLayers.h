@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
+#include "geo/TrCamera.h"
 #include "mapdata/MapsDocumentListener.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/objects/MapObjectSet.h"
-#include "mapview/geo/TrCamera.h"
 
 class MapsDocument;
 class WorkSpace;

@@ -5,10 +5,10 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/Strings.h"
-#include "View/style/ParamXml.h"
-#include "View/style/PoiTagIndex.h"
-#include "View/style/TrDictionary.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
+#include "style/ParamXml.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrDictionary.h"
 
 // --- What may be found
 

@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "TrUtils/CodePage.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
 
 namespace {
 

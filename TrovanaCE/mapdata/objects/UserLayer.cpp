@@ -6,9 +6,9 @@
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "View/style/TrResCatalog.h"
 #include "core/CoreContext.h"
 #include "mapdata/objects/ObjectSetWriter.h"
+#include "style/TrResCatalog.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/Strings.h"
-#include "View/style/ParamXml.h"
-#include "View/style/PoiTagIndex.h"
-#include "View/style/TrDictionary.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "style/ParamXml.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrDictionary.h"
 
 namespace {
 

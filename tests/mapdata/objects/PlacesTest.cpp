@@ -8,11 +8,11 @@
 #include <fstream>
 #include <set>
 
-#include "View/style/TrDictionary.h"
 #include "charts/OwnPlaces.h"
 #include "mapdata/MapFolder.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/UserLayer.h"
+#include "style/TrDictionary.h"
 
 namespace {
 

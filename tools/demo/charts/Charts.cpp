@@ -6,7 +6,7 @@
 #include "TrUtils/CodePage.h"
 #include "charts/MapObjects.h"
 #include "charts/RoadGraph.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -3,7 +3,7 @@
 #include "charts/MapObjects.h"
 #include "charts/ObjectSets.h"
 #include "country/Chance.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -1,6 +1,6 @@
 #include "charts/MapObjects.h"
 
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -7,8 +7,8 @@
 #include "TrUtils/Strings.h"
 #include "charts/Charts.h"
 #include "country/Chance.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/objects/ObjectSetWriter.h"
-#include "mapview/geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -5,8 +5,8 @@
 #include "ObjectClasses.h"
 #include "TrUtils/Strings.h"
 #include "TrUtils/UtilFile.h"
+#include "geo/PlaneTransform.h"
 #include "mapdata/objects/LayerText.h"
-#include "mapview/geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -4,8 +4,8 @@
 #include "charts/Cells.h"
 #include "charts/Charts.h"
 #include "charts/ObjectSets.h"
-#include "mapview/geo/BoxClip.h"
-#include "mapview/geo/PlaneTransform.h"
+#include "geo/BoxClip.h"
+#include "geo/PlaneTransform.h"
 
 namespace demo {
 

@@ -1,7 +1,7 @@
 #include "charts/RoadGraph.h"
 
 #include "charts/GraphWriter.h"
-#include "mapview/geo/TrCamera.h"
+#include "geo/TrCamera.h"
 
 namespace demo {
 

@@ -11,8 +11,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "geo/TrCamera.h"
 #include "mapdata/chart/SheetFormat.h"
-#include "mapview/geo/TrCamera.h"
 
 namespace demo {
 

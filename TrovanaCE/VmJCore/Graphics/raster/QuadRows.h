@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "mapview/geo/WideSegments.h"
+#include "geo/WideSegments.h"
 
 class QuadRows {
 public:

@@ -13,7 +13,7 @@
 
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Graphics/raster/QuadRows.h"
-#include "mapview/geo/WideSegments.h"
+#include "geo/WideSegments.h"
 
 class jGraphics;
 
