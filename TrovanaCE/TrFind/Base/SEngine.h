@@ -1,0 +1,147 @@
+// Finds names in a table by the beginnings of their words: "len nov" finds "Novaya Lenina".
+//
+//   SEngineTable table;
+//   table.AddItem({.name = u"Novaya Lenina"});
+//   SEngine engine;
+//   engine.Bind(table, u"");
+//   table.BuildWordIndex(engine.Results());
+//   engine.Query(u"len nov");
+//
+// Case is ignored, and only blanks separate words. While the user types on, a query looks only at the hits of the one
+// before. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "TrFind/Base/ListDataSource.h"
+
+// Only the name means anything to the engine; the rest is the caller's.
+struct SEngineItem {
+  std::u16string caption = {};  // the row's other text
+  std::u16string name = {};
+  uint32_t id = 0;
+  uint32_t extra = 0;
+  uint8_t flags = 0;
+  uint32_t weight = 0;  // lists shade a row by it; 0 for no shading
+};
+
+// Indices of a table's items.
+using SEngineIndexSet = std::vector<uint32_t>;
+
+class SEngineTable {
+public:
+  // Answers the item's index. No query finds the item by its words before BuildWordIndex has seen it.
+  int AddItem(SEngineItem item);
+  // Removes the items and the named sets.
+  void Clear();
+
+  size_t Size() const { return items_.size(); }
+  const SEngineItem& operator[](size_t index) const { return items_[index]; }
+
+  void BuildWordIndex(std::span<const uint32_t> indices);
+  // By name, ignoring case; equal names keep their order.
+  void Sort(SEngineIndexSet& indices) const;
+
+  // Sets of items that are kept under a key. They stay at their addresses until Clear.
+  SEngineIndexSet* FindSet(std::u16string_view key);
+  SEngineIndexSet& FindOrCreateSet(std::u16string_view key);
+
+private:
+  friend class SEngine;
+
+  // The words of an item lie in words_, in lower case and with one blank behind each.
+  struct WordRecord {
+    uint32_t begin = 0;
+    uint16_t length = 0;
+    uint16_t count = 0;
+  };
+
+  std::u16string_view WordsOf(uint32_t index) const {
+    return {words_.data() + records_[index].begin, records_[index].length};
+  }
+
+  std::vector<SEngineItem> items_;
+  std::vector<WordRecord> records_;
+  std::vector<uint64_t> signatures_;  // of the words' beginnings: most items fail a query on this alone
+  std::u16string words_;
+  std::map<std::u16string, SEngineIndexSet, std::less<>> sets_;
+  uint32_t version_ = 0;  // counts the changes, after which the hits of an earlier query are incomplete
+};
+
+struct SEngineQueryOptions {
+  // With "*" at its beginning, names that contain "(" are left out. Any other text must occur in the name, and as many
+  // words at the name's end as the text has are not searched.
+  std::u16string_view filter = {};
+  // Gets appended the characters that may be typed next, with repetitions; becomes "*" when any may.
+  std::u16string* nextLetters = nullptr;
+  // Receives where the matching word begins in the name of the first hit.
+  int* matchAt = nullptr;
+};
+
+class SEngine {
+public:
+  // Searches the table's set of that key from now on; a missing set is made of all items. The results become the whole
+  // set. The table must outlive the engine.
+  void Bind(SEngineTable& table, std::u16string_view key);
+  // False, and the results stay, when the engine is unbound or its set has gone.
+  bool Query(std::u16string_view text, const SEngineQueryOptions& options = {});
+  // In the order of the bound set.
+  const SEngineIndexSet& Results() const { return results_; }
+
+private:
+  struct Pattern;
+
+  void ListAll(const SEngineIndexSet& set, std::u16string* nextLetters);
+  bool Matches(uint32_t index, const Pattern& pattern, std::u16string* nextLetters, int* matchAt) const;
+
+  SEngineTable* table_ = nullptr;
+  std::u16string key_;
+  SEngineIndexSet results_;
+  // The results are the hits of this text and filter, in this version of the table.
+  std::u16string previousText_;
+  std::u16string previousFilter_;
+  uint32_t previousVersion_ = 0;
+};
+
+// A table and an engine as the rows of a list. The rows are all items, in the order in which they were added, until the
+// first query; then they are its hits.
+class SEngineListSource : public ListDataSource {
+public:
+  static constexpr int kRefreshAll = -1;
+
+  SEngineListSource();
+
+  int GetCount() const override { return static_cast<int>(current_->size()); }
+  void Clear() override;
+
+  int AddItem(SEngineItem item);
+  // Makes all items findable; call it after filling.
+  void BuildWordIndex() { table_.BuildWordIndex(AllItems()); }
+  // Puts all items in the order of their names.
+  void Sort() { table_.Sort(AllItems()); }
+  // The rows become a set of another table, which must outlive the binding. Clear ends the binding.
+  void Bind(SEngineTable& table, std::u16string_view key);
+  // The listener is asked to load so many rows afterwards.
+  bool Query(std::u16string_view text, const SEngineQueryOptions& options = {}, int refreshRows = kRefreshAll);
+
+  // The row must be below GetCount, the index below GetItemCount.
+  uint32_t GetIndex(int row) const;
+  const SEngineItem& GetItem(uint32_t index) const;
+  const SEngineItem& GetRow(int row) const { return GetItem(GetIndex(row)); }
+  size_t GetItemCount() const { return shown_->Size(); }
+  const SEngineIndexSet& Rows() const { return *current_; }
+
+private:
+  SEngineIndexSet& AllItems() { return table_.FindOrCreateSet({}); }
+  void ShowOwnTable();
+
+  SEngineTable table_;
+  SEngine engine_;
+  const SEngineTable* shown_ = nullptr;
+  const SEngineIndexSet* current_ = nullptr;
+};
