@@ -1,0 +1,42 @@
+// The quick menu: the user's own numbered buttons, each with a text, an image and an action. They are kept in QM.dat.
+//
+// A slot's key, "quick1" for the first, is also the action that its button sends; screens replace it by the action that the
+// slot holds. An empty slot keeps its key, and whoever gets that lets the user fill the slot. The skin shows a slot through
+// the texts "quick1_txt" and "quick1_img". Slots count from 1. Core thread only.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+constexpr int kQuickMenuSlots = 12;
+constexpr std::u16string_view kEmptySlotText = u"@2settings";
+constexpr std::u16string_view kEmptySlotImage = u"add";
+
+// Something that a slot can be given.
+struct QuickMenuEntry {
+  std::u16string name;  // the action
+  std::u16string tip;
+  std::u16string image;
+  std::u16string info;
+};
+
+// ---- The slots
+std::u16string QuickMenuKey(int slot);
+int QuickMenuSlotOfKey(std::u16string_view key);  // 0 for anything but a slot's key
+void SetQuickMenuSlot(int slot, std::u16string_view text, std::u16string_view image);  // leaves its action
+void EmptyQuickMenuSlots();                                                            // leaves their actions
+std::map<std::u16string, std::u16string, std::less<>>& GetQuickMenuActions();          // by the slots' keys
+int FindQuickMenuSlotOfAction(std::u16string_view action);                             // the first; 0: none
+
+// ---- QM.dat
+// A slot whose line is damaged looks empty; slots without a line stay as they are.
+void LoadQuickMenu();
+void ReadQuickMenu(std::string_view file);
+// False leaves the old file, also when the skin has no menu "QuickMenu".
+[[nodiscard]] bool SaveQuickMenu();
+
+// ---- What the skin offers for the slots
+void LoadQuickMenuList();
+const std::vector<QuickMenuEntry>& GetQuickMenuCatalog();

@@ -1,0 +1,45 @@
+// The program's one way to tell or ask something: an OK box, a Yes/No box, and a box with two buttons of the caller's that
+// waits for work in the background. It lies over a frozen picture of what was on the screen, and closes by itself when
+// nobody answers. Most callers reach it through TrApp::ShowMessage. Texts may be keys of the skin. Core thread only.
+#pragma once
+
+#include "controls/dialogs/TrSkinDialog.h"
+#include "core/AppTypes.h"
+
+class TrMessageBox : public TrSkinDialog {
+public:
+  // kCancel when the box was closed in another way than by its buttons, or after 20 seconds.
+  static MessageAnswer Show(TrDialog* owner, std::u16string_view text, MessageButtons buttons = MessageButtons::kOk);
+  // The buttons answer kYes and kNo. The box goes with kOk as soon as the application no longer waits, and with kCancel
+  // after 40 seconds when the speed is 40 to 79, after 20 from 80 on, and so on; below 40 never.
+  static MessageAnswer ShowCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
+                                  std::u16string_view button2 = {});
+
+  TrMessageBox(TrDialog* owner, std::u16string_view text, MessageButtons buttons, bool customButtons = false);
+  ~TrMessageBox() override;
+
+  DialogResult DoModal() override;
+  bool OnAction(std::u16string_view action) override;
+  MessageAnswer GetAnswer() const { return answer_; }  // counts when DoModal answered kDialogOk
+
+protected:
+  bool OnInit() override;
+  void OnTimer(uint32_t id) override;
+  void PublishTexts() override;
+  const jGraphics* GetBackground() const override;
+
+  void SetText(std::u16string_view text);
+
+private:
+  void Answer(MessageAnswer answer);
+
+  std::u16string text_;
+  std::u16string button1_;
+  std::u16string button2_;
+  const MessageButtons buttons_;
+  MessageAnswer answer_ = MessageAnswer::kCancel;
+  int elapsedPercent_ = 0;
+  int stepPercent_ = 2;  // for each tick of the countdown
+  bool waitsForWork_ = false;
+  std::unique_ptr<jGraphics> frozenScreen_;
+};

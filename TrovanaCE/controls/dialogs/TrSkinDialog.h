@@ -1,0 +1,74 @@
+// The screen whose look and items come from a menu of the skin. Every menu, application screen, message box and panel
+// is one.
+//
+//   class CaptionDlg : public TrSkinDialog {
+//   public:
+//     explicit CaptionDlg(TrDialog* owner) : TrSkinDialog(owner, u"CaptionDlg") {
+//       SetActionHandler(u"next", [this] { ++page_, RefreshTexts(); });
+//     }
+//   private:
+//     void PublishTexts() override { GetSkinResources().SetString(u"CaptionDlg_text", pages_[page_]); }
+//   };
+//
+// A tapped button sends its action to OnAction, which tries in this order: "@GO" ends the screen; a quick-menu slot
+// stands for its action; "menu_back" goes back in the history; "WORD_action" runs a command of the application and the
+// screen stays; a menu's name switches to that menu; "NextPage", "PrevPage", "closedlg"; the action's handler. Whatever
+// is left ends the screen with kDialogOk, and the caller reads it with GetAction.
+//
+// The texts of a menu are global, and another screen or language replaces them. The screen sees to that by itself: it
+// publishes them again before it paints, and calls OnSize when the skin has been reloaded under it. Core thread only.
+#pragma once
+
+#include "controls/dialogs/TrSkinScreenBase.h"
+
+class SettingsList;
+
+class TrSkinDialog : public TrSkinScreenBase {
+public:
+  // Loads nothing yet. With a mode other than 0, DoModal never answers kDialogGo.
+  TrSkinDialog(TrDialog* owner, std::u16string_view screenName, int mode = 0);
+  ~TrSkinDialog() override;
+
+  // The map sleeps meanwhile. A screen that is shown again starts in the menu that it showed last.
+  DialogResult DoModal() override;
+  bool OnAction(std::u16string_view action) override;
+
+  // The settings whose values the menus' dynamic items show. The list must outlive the screen.
+  void SetSettingsList(const SettingsList* settings) { settings_ = settings; }
+  void ApplyDynamicItems();
+  // Goes on to the keyboard of the next language that the user types in.
+  void NextKeyboardLanguage();
+
+  // The skin screens that are running, the innermost last. While there is one, the map is covered.
+  static const std::vector<TrSkinDialog*>& GetOpenScreens();
+
+protected:
+  bool OnInit() override;                       // binds the menu's layout
+  void OnSize(int width, int height) override;  // binds it again
+  void OnPaint() override;
+  void SwitchMenu(std::u16string_view name) override;
+
+  // A screen sets the texts that its layout shows here. It is called each time that the menu's own have been published.
+  virtual void PublishTexts() {}
+  // For a screen whose texts have changed: publishes them, and the cells read them at the next paint.
+  void RefreshTexts();
+  // Publishes the menu and binds the layout that it names. False when the skin lacks either.
+  bool LoadKeyboardLayout(std::u16string_view menuName);
+  // Makes the global menu texts this screen's again, if another has published since.
+  void ReclaimTexts();
+  bool IsSkinReloaded() const;  // since the layout was bound
+  void SetOpen(bool open);      // puts it among the open screens, or takes it out
+
+private:
+  bool PublishMenu(std::u16string_view menuName);
+  bool GoBack(std::u16string_view action, std::u16string_view localised);
+  bool ForwardAppAction(std::u16string_view action);
+  bool OpenMenuAction(std::u16string_view action);
+
+  const int mode_;
+  const SettingsList* settings_ = nullptr;
+};
+
+bool IsGoAction(std::u16string_view action);
+// The action that a button's text stands for: localised, and a quick-menu slot replaced by what it holds.
+std::u16string ResolveAction(std::u16string_view action);
