@@ -1,0 +1,27 @@
+// The layout controls that screens share, one for each layout name, and the screen size for which the skin was laid
+// out. Core thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "TrUtils/MapTypes.h"
+
+class Keyboard;
+
+class KeyboardRegistry {
+public:
+  // The control of that layout, which is loaded at the size of the screen on first use. Null when the skin has no such
+  // layout.
+  static std::shared_ptr<Keyboard> Get(std::u16string_view layoutName);
+  // Forgets all controls, after the skin, the palette or the menus were loaded anew. A control lives on for as long as
+  // a screen holds it or one of its own input operations runs.
+  static void Init();
+};
+
+enum class ScreenChange : uint8_t { kNone, kRotated, kResized };
+
+void SetLayoutScreenRect(const MapRect& rect);
+// How the screen differs from the stored rectangle; kNone when there is none.
+ScreenChange GetScreenChange();
