@@ -1,0 +1,20 @@
+// What the skin needs to know of the screen. Each call reads the screen's present size. Core thread only.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "TrUtils/MapTypes.h"
+
+// The folder of the images that suit the screen's pixel count: "day", "day_1.5x", "day_2x", "day_3x" or "day_4x".
+std::u16string_view GetPaletteForScreen();
+MapRect GetScreenRect();
+// "hor" on a screen that is wider than high, else "vert".
+std::u16string_view GetOrientationName();
+// The name of a layout's twin for the screen's orientation: "list_hor" or "list_vert".
+std::u16string GetLayoutVariantName(std::u16string_view layout);
+
+// A point on an edge is outside.
+inline bool RectContainsStrict(const MapRect& rect, ScreenPoint point) {
+  return rect.left < point.x && point.x < rect.right && rect.top < point.y && point.y < rect.bottom;
+}

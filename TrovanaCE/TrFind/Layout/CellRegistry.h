@@ -1,0 +1,23 @@
+// Which cell each tag of a layout makes.
+//
+// "ImageLabel", "VerticalPanel", "HorizontalPanel", "table", "EditBox", "Keyboard" and "WebView" are known from the
+// start. The libraries above add "ScrollList" and "ChartWnd" before they load a layout. Core thread only.
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "TrFind/Layout/LayoutCell.h"
+
+using CellMaker = CellPtr (*)(CellHost* host, LayoutCell* parent);
+
+// RegisterCellTag(u"ScrollList", MakeCell<ScrollListElement>);
+template <class Cell>
+CellPtr MakeCell(CellHost* host, LayoutCell* parent) {
+  return std::make_shared<Cell>(host, parent);
+}
+
+// Tags are compared exactly. A tag that is registered again gets the new maker.
+void RegisterCellTag(std::u16string_view tag, CellMaker maker);
+// Null for an unknown tag.
+CellMaker FindCellMaker(std::u16string_view tag);
