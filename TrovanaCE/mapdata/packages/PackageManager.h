@@ -1,0 +1,36 @@
+// The list of the packages on the device, by their id, kept in packages.dat in the program's folder. Core thread only.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "mapdata/packages/PackageInfo.h"
+
+class PackageManager {
+public:
+  enum Source { kKeepSource, kDeleteSource };
+
+  // For the start-up: loads the list, installs and deletes the archives in the program's folder, registers the unpacked
+  // folders below Voice, and saves the list.
+  void Refresh();
+
+  // Installs the package unless it is installed already, lists it and saves the list. False when a higher version is
+  // listed, or when the installation fails; only in the latter case does the source stay in spite of kDeleteSource.
+  bool AddPackage(PackageInfo package, Source source);
+  // In the order of their ids.
+  std::vector<PackageInfo> GetPackagesOfType(uint32_t type) const;
+
+  // A damaged list leaves this one empty.
+  bool ReadList(ByteStream& stream);
+  void WriteList(ByteStream& stream) const;
+
+private:
+  bool Take(PackageInfo package, Source source);
+  void ScanArchives(std::u16string_view folder);
+  void ScanFolders(std::u16string_view root);
+  void LoadList();
+  void SaveList();
+
+  std::map<std::u16string, PackageInfo> packages_;
+  bool listIsDamaged_ = false;
+};
