@@ -1,0 +1,25 @@
+// Routes legs across charts. No router sees beyond its chart, so a leg whose ends lie on more detailed charts is first routed
+// on the chart that covers both. Where that way crosses their borders the leg is cut, and each piece is routed on its own
+// chart. An end in a yard gets a piece from there to the best exit. Core thread only.
+#pragma once
+
+#include <vector>
+
+#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/make/RouteLeg.h"
+
+class RouteMapSet;
+class RouteSearch;
+struct jRouteSettings;
+
+// What routing a leg takes. All of it is the route maker's.
+struct RouteContext {
+  const RouteMapSet& maps;
+  const jRouteSettings& settings;
+  RouteSearch& search;
+};
+
+// The records of the leg in driving order, without those that can't be routed. The hint is the record that is being driven on
+// the chart of the leg's start: it gets the times that it would take now.
+std::vector<jRouteRecord> AssembleLeg(const RouteContext& context, const jRouteSegment& leg,
+                                      jRouteRecord* hint = nullptr);
