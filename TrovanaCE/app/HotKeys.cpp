@@ -67,7 +67,8 @@ void HotKeys::ReadLine(std::u16string_view line) {
 }
 
 bool HotKeys::Save() const {
-  std::string text = std::string(kHeader) + std::to_string(kCpUtf8) + "\n";
+  std::string text(kHeader);
+  text.append(std::to_string(kCpUtf8)).push_back('\n');
   for (const auto& [key, hotKey] : keys_) {
     const std::string line = WcsToMb(FormatWide(u"%X \"%s\" \"%s\" \"%s\"\n", key, CleanField(hotKey.second, u"\""),
                                                 CleanField(hotKey.first, u"\""), CleanField(hotKey.command, u"\"")));

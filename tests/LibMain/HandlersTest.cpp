@@ -9,26 +9,26 @@ using enum SystemMessageId;
 
 namespace {
 
-std::string log;
+std::string calls;
 
 struct App : TrApp {
-  bool SaveSettings(bool) override { return log += "save ", true; }
-  void SetSoundOn(bool on) override { log += on ? "sound " : "silence "; }
-  void ShowPopup(int mode) override { log += "popup" + std::to_string(mode) + " "; }
+  bool SaveSettings(bool) override { return calls += "save ", true; }
+  void SetSoundOn(bool on) override { calls += on ? "sound " : "silence "; }
+  void ShowPopup(int mode) override { calls += "popup" + std::to_string(mode) + " "; }
   void OnBattery(int percent, bool charging) override {
-    log += "battery" + std::to_string(percent) + (charging ? "+ " : " ");
+    calls += "battery" + std::to_string(percent) + (charging ? "+ " : " ");
   }
-  void SetLanguage(int id) override { log += "language" + std::to_string(id) + " "; }
-  bool OnHotKey(int key) override { return log += "key" + std::to_string(key) + " ", false; }
-  void OnTimer() override { log += "tick "; }
+  void SetLanguage(int id) override { calls += "language" + std::to_string(id) + " "; }
+  bool OnHotKey(int key) override { return calls += "key" + std::to_string(key) + " ", false; }
+  void OnTimer() override { calls += "tick "; }
 };
 
 struct Dialog : ModalClient {
   bool OpenModal(intptr_t) override { return true; }
-  void Paint() override { log += "paint "; }
+  void Paint() override { calls += "paint "; }
   void BeginModal() override {}
-  void OnModalEvent(const SystemMessage& message) override { log += "dialog:" + SystemMessageName(message.id) + " "; }
-  void CancelModal() override { log += "cancel "; }
+  void OnModalEvent(const SystemMessage& message) override { calls += "dialog:" + SystemMessageName(message.id) + " "; }
+  void CancelModal() override { calls += "cancel "; }
 };
 
 }  // namespace
@@ -65,21 +65,21 @@ TEST(Handlers, MapScreenAndDialogDoTheirPart) {
   };
   for (const auto& test : cases) {
     for (const bool modal : {false, true}) {
-      log.clear();
+      calls.clear();
       core.quit = false;
       SystemMessage message = {.id = test.id, .p = {test.p1, test.p2}};
       modal ? handlers.OnModal(dialog, message) : handlers.OnMapScreen(message);
-      EXPECT_EQ(log, modal ? test.modal : test.map) << SystemMessageName(test.id);
+      EXPECT_EQ(calls, modal ? test.modal : test.map) << SystemMessageName(test.id);
       EXPECT_EQ(core.quit, test.p1 == 'E' && !modal);
     }
   }
   EXPECT_EQ(core.screenWidth, 640);
 
-  log.clear();
+  calls.clear();
   SystemMessage language = {.id = kPanelState, .p = {2}};
   language.SetDouble(5, 25966);
   handlers.OnModal(dialog, language);
-  EXPECT_EQ(log, "cancel language25966 ");
+  EXPECT_EQ(calls, "cancel language25966 ");
 
   SystemMessage interval = {.id = kSetTimerInt, .p = {5}};
   handlers.OnMapScreen(interval);

@@ -70,11 +70,6 @@ private:
   TrDialog* owner_ = nullptr;
 };
 
-// True when the point lies inside the rectangle and not on its border.
-inline bool StrictlyContains(const MapRect& rect, ScreenPoint point) {
-  return rect.left < point.x && point.x < rect.right && rect.top < point.y && point.y < rect.bottom;
-}
-
 // ---- What dialogs and controls share
 
 // What the last gesture did to a control.

@@ -40,7 +40,6 @@ protected:
 
 private:
   std::optional<std::u16string> SwitchToDigits();
-  void ForceLanguage() const;
   void EnableAllKeys();
 
   ListControl list_;

@@ -66,8 +66,9 @@ public:
   void ClearSelection();
   // Enables "StdButtonNext" while there is something to go on with, and tells whether there is.
   bool UpdateNextButton();
-  // The list has run out of cells.
-  virtual void OnMoreItems();
+  // The list has shown all rows of the source and has room for more. A control that fetches its hits in batches adds
+  // the next batch here.
+  virtual void OnMoreItems() {}
   // The second event in a row for the same row finishes with the done command.
   void OnListItemEvent(int row);
   void SetDoneCommand(std::u16string_view name) { doneCommand_ = name; }

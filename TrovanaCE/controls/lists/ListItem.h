@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -44,7 +45,7 @@ public:
 
 private:
   const CellStyle* FindStyle(bool selected, std::u16string_view prefix) const;
-  const jBitmap* FindImage(bool selected) const;
+  std::shared_ptr<jBitmap> FindImage(bool selected) const;
 
   uint32_t textColor_ = 0;
   uint32_t selectedTextColor_ = 0xFFFFFF;

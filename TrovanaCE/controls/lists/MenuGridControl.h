@@ -97,10 +97,10 @@ protected:
   // Empty when there is no command of that name.
   std::optional<bool> RunCommand(std::u16string_view name);
   // The document of the bound menu with its cursor on the menu, or null.
-  XmlDoc* OpenMenu() const;
+  std::shared_ptr<XmlDoc> OpenMenu() const;
   // Appends the element under the cursor as a button. Without a rectangle the element must give its own, else null.
   ListItem* AddControlItem(const XmlDoc& doc, std::optional<MapRect> rect);
-  const jBitmap* FindImage(std::u16string_view name) const;
+  std::shared_ptr<jBitmap> FindImage(std::u16string_view name) const;
 
 private:
   void ReadColors(const XmlDoc& doc);

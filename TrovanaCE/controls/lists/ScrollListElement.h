@@ -106,6 +106,7 @@ private:
   struct Drag {
     int32_t lastY = 0;
     int32_t pathLength = 0;
+    bool scrolls = false;  // False when all rows are in view.
   };
   struct Flick {
     double speed = 0;

@@ -39,3 +39,5 @@ std::shared_ptr<SettingsItemControl> MakeSettingsItemControl(SettingsNode& node,
                                                              int index = SettingsItemControl::kNoIndex);
 // The skin's text under this key, with or without its '@'; the key itself when there is none.
 std::u16string LocalizeSettingText(std::u16string_view key);
+// The layout that shows items of this kind; empty for a kind that has no row.
+std::u16string_view GetKindTemplateName(SettingsKind kind);

@@ -1,0 +1,83 @@
+#include "controls/keyboard/TrInputDialog.h"
+
+#include "TrFind/Base/TrResources.h"
+#include "TrFind/Layout/EditBoxCell.h"
+#include "controls/keyboard/Keyboard.h"
+#include "controls/keyboard/KeyboardDefinitions.h"
+#include "controls/lists/CellFactory.h"
+
+TrInputDialog::TrInputDialog(std::u16string_view screenName, TrDialog* owner, std::u16string_view title,
+                             std::u16string_view initialText, bool switchKeyboard)
+    : TrSkinDialog(owner, screenName), text(initialText), title_(title), switchKeyboard_(switchKeyboard) {
+  list_.SetOwner(this);
+  list_.SetItemFactory(std::make_shared<CellFactory>(u"SearchListElement"));
+  for (const auto* action : {u"StdButtonClose", u"StdButtonBack"}) SetActionHandler(action, [this] { OnCancel(); });
+  for (const auto* action : {u"StdButtonNext", u"Button_Done", u"StdButtonOk", u"StdButtonReturn"}) {
+    SetActionHandler(action, [this] { OnAccept(); });
+  }
+  SetActionHandler(u"kbd_ChangeType", [this] { OnChangeKeyboardType(); });
+  SetActionHandler(u"kbd_ChangeLang", [this] { NextKeyboardLanguage(); });
+  SetActionHandler(u"kbd_hide", [this] {
+    list_.HideKeyboard();
+    OnAccept();
+  });
+}
+
+DialogResult TrInputDialog::DoModal() {
+  const std::shared_ptr<EditBoxCell> outerEditBox = CurrentEditBox();
+  const KeyboardListener listener([this] { EnableAllKeys(); });
+  if (!keyboardLanguage.empty()) SetKeyboardLanguage(keyboardLanguage);
+  const std::optional<std::u16string> typeBefore = switchKeyboard_ ? SwitchToDigits() : std::nullopt;
+
+  const DialogResult result = TrSkinDialog::DoModal();
+
+  if (typeBefore) SetKeyboardTypeForAll(*typeBefore);
+  // The layout is kept for the next screen, and the text must not be.
+  list_.SetQueryText({});
+  list_.SetKeyboard(nullptr);
+  CurrentEditBox() = outerEditBox;
+  return result;
+}
+
+// Answers the type to return to, when it switched.
+std::optional<std::u16string> TrInputDialog::SwitchToDigits() {
+  const std::u16string before = GetKeyboardType();
+  const KeyboardDefinition* digits = FindKeyboardDefinitionWithFlags(KeyboardDefinition::kDigits, before);
+  if (!digits || digits->type == before) return std::nullopt;
+  SetKeyboardTypeForAll(digits->type);
+  return before;
+}
+
+void TrInputDialog::PublishTexts() { GetSkinResources().SetString(u"EditKbd_title", title_); }
+
+void TrInputDialog::OnLayoutBound() {
+  const std::u16string typed = list_.GetEditBox() ? list_.GetQueryText() : text;
+  list_.SetQueryText({});
+  list_.SetKeyboard(GetKeyboard());
+  list_.Attach(GetClientRect(), 0);
+  if (EditBoxCell* line = list_.GetEditBox()) line->SetMasked(masked);
+  list_.SetQueryText(typed);
+  list_.SetEditHint(ListControl::kNone, 0);
+  EnableAllKeys();
+  SetDialogClientArea(GetRect());
+}
+
+void TrInputDialog::EnableAllKeys() {
+  list_.UpdateKeyboardKeys(u"*", 0);
+  list_.SetResultCount(ListControl::kNone, ListControl::kNone, false);
+}
+
+void TrInputDialog::OnAccept() {
+  // A layout without an edit line can't have changed the text.
+  const std::u16string typed = list_.GetEditBox() ? list_.GetQueryText() : text;
+  accepted = typed != text;
+  text = typed;
+  EndOk();
+}
+
+void TrInputDialog::OnCancel() {
+  accepted = false;
+  EndCancel();
+}
+
+void TrInputDialog::OnChangeKeyboardType() { SetKeyboardTypeForAll(GetNextKeyboardType()); }
