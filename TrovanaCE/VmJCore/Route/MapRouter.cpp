@@ -1,21 +1,29 @@
 #include "VmJCore/Route/MapRouter.h"
 
+#include <utility>
+
 #include "TrUtils/CodePage.h"
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/UtilFile.h"
+#include "TrUtils/ValueChecks.h"
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
+#include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartFormat.h"
 
 std::shared_ptr<MapRouter> MapRouter::Create(MapsDocument& maps, SizeBudget& budget, int chart,
-                                             const jRouteSettings& settings) {
-  std::shared_ptr<MapRouter> router(new MapRouter(maps, budget, chart, settings));
+                                             const jRouteSettings& settings, RouterKind kind) {
+  const ChartRecord* record = maps.GetChart(chart);
+  if (kind == RouterKind::kYards && !(record && record->Has(ChartRecord::kHasYards) && settings.useYards)) {
+    return nullptr;
+  }
+  std::shared_ptr<MapRouter> router(new MapRouter(maps, budget, chart, settings, kind));
   return router->source_.IsOpen() ? router : nullptr;
 }
 
-MapRouter::MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings)
-    : budget_(budget), chart_(chart), settings_(settings), source_(maps, chart) {}
+MapRouter::MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings, RouterKind kind)
+    : budget_(budget), chart_(chart), settings_(settings), source_(maps, chart, kind) {}
 
 MapRouter::~MapRouter() { budget_.Release(accounted_); }
 
@@ -37,6 +45,7 @@ bool MapRouter::ApplyUpdate(std::span<const uint8_t> file) {
 
 bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
   tried_ = true;
+  if (source_.IsSubRouter()) return ReadYards();
   Roads roads;
   if (!ReadRoads(roads)) return false;
 
@@ -68,6 +77,29 @@ bool MapRouter::ReadRoads(Roads& roads) const {
   return cache && graph && roads.cache.Load(*cache, source_.Identity()) &&
          roads.graph.Load(*graph, source_.Identity(), roads.cache);
 }
+
+bool MapRouter::ReadYards() {
+  const auto stream = source_.OpenStream(ChartText::kYardGraph);
+  auto yard = std::make_unique<jNdxYard>();
+  if (!stream || !yard->Load(*stream, source_.Identity(), yardSpeedKmh_)) return false;
+  roads_ = {yard->Cache(), yard->Graph()};
+  yard_ = std::move(yard);
+  Account();
+  return true;
+}
+
+void MapRouter::SetYardParameter(uint32_t speedKmh) {
+  if (!source_.IsSubRouter()) return;
+  const auto speed = static_cast<uint32_t>(ClampDouble(speedKmh, 1, 20));
+  if (std::exchange(yardSpeedKmh_, speed) != speed && tried_) ReadYards();
+}
+
+double MapRouter::MetresToUnits(double metres) {
+  const double metresPerUnit = source_.MetresPerUnit();
+  return metresPerUnit > 0 ? metres / metresPerUnit : 0;
+}
+
+double MapRouter::CrossTrackUnits() { return MetresToUnits(settings_.offRouteM); }
 
 bool MapRouter::ReadUpdate(std::u16string_view kind, jRouUpdate& update) const {
   const std::u16string path = jRouUpdate::PathFor(source_.ChartPath(), kind);

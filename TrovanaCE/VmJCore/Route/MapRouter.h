@@ -1,6 +1,9 @@
 // Everything that routes need of one chart: its road graph and cache, with update files and the driver's settings applied
 // to them, and the traffic on its roads.
 //
+// A chart with yards has a second router for the ways through them. That one hands out graph and cache in the same form,
+// and knows neither updates nor closed roads.
+//
 // The roads are read when somebody first asks for them, and again when settings or updates change. They are taken whole
 // or not at all: where any of their data prove damaged, or don't fit each other, what was there before stays. Callers hold
 // the router as long as they use what it hands out, and keep neither from one fix to the next. Core thread only.
@@ -14,6 +17,7 @@
 #include "VmJCore/Route/graph/jJam.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
+#include "VmJCore/Route/graph/jNdxYard.h"
 #include "VmJCore/Route/search/OpenedRoads.h"
 #include "mapdata/MapRouter.h"
 
@@ -22,9 +26,10 @@ struct jRouteSettings;
 
 class MapRouter final : public MapRouterBase {
 public:
-  // Null for a chart that can't be opened. The settings live longer than the router.
+  // Null for a chart that can't be opened, and for yards that the chart lacks or the driver doesn't want. The settings live
+  // longer than the router.
   static std::shared_ptr<MapRouter> Create(MapsDocument& maps, SizeBudget& budget, int chart,
-                                           const jRouteSettings& settings);
+                                           const jRouteSettings& settings, RouterKind kind = RouterKind::kRoads);
   ~MapRouter() override;
   MapRouter(const MapRouter&) = delete;
   MapRouter& operator=(const MapRouter&) = delete;
@@ -33,6 +38,15 @@ public:
   // Null when the chart has no usable roads.
   const jNdxGraph* Graph() { return Load() ? &roads_.graph : nullptr; }
   const jNdxCache* Cache() { return Load() ? &roads_.cache : nullptr; }
+  // Null for a router of roads.
+  const jNdxYard* Yard() { return Load() ? yard_.get() : nullptr; }
+  // How fast cars go in yards, 1 to 20 km/h. A router of roads ignores it.
+  void SetYardParameter(uint32_t speedKmh);
+
+  // To units of the road sheet; 0 without one.
+  double MetresToUnits(double metres);
+  // How far from its route a car counts as having left it, in units of the road sheet.
+  double CrossTrackUnits();
 
   // After the settings changed, or one of the update files. Traffic stays, unless the roads are others now.
   bool Reload();
@@ -59,11 +73,12 @@ private:
     jNdxGraph graph;
   };
 
-  MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings);
+  MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings, RouterKind kind);
 
   bool Load() { return tried_ ? !roads_.graph.IsEmpty() : Reload(); }
   bool Reload(const jRouUpdate* makersUpdate);
   bool ReadRoads(Roads& roads) const;
+  bool ReadYards();
   bool ReadUpdate(std::u16string_view kind, jRouUpdate& update) const;
   void CloseUnwanted(jNdxCache& cache) const;
   void Account();
@@ -73,7 +88,9 @@ private:
   const jRouteSettings& settings_;
   jRouteMapSource source_;
   Roads roads_;
+  std::unique_ptr<jNdxYard> yard_;
   bool tried_ = false;
+  uint32_t yardSpeedKmh_ = 10;
   uint32_t makersUpdate_ = 0;  // the number of the one that is applied
   std::unique_ptr<jJamLayer> traffic_;
   std::unique_ptr<jJamLayer> usualSpeeds_;

@@ -25,6 +25,8 @@ static_assert(sizeof(jMapIdentity) == 12);
 
 // A start or finish on the road network.
 struct jRoadPoint {
+  static constexpr uint8_t kStrictly = 2;  // as oneDirection: the other direction is never driven
+
   int32_t element = 0;
   uint8_t position = 0;          // along the element: 0 its first end, 255 its last
   uint8_t oneDirection = 0;      // not 0: only one direction should be driven here, if the roads allow it
@@ -58,6 +60,10 @@ struct RoadElementInfo {
   uint32_t street = 0;    // equal on all elements of one street; its name goes by this number
   bool isOpen = false;    // in the direction asked for, and against it
   bool isOpenBack = false;
+  // Only the route manager fills these three.
+  bool isOnRoute = false;
+  double meanSpeed = 0;  // in the traffic of the moment, along the element and against it
+  double meanSpeedBack = 0;
 };
 
 // A position as guidance gets it for each fix.

@@ -54,7 +54,7 @@ public:
   // False unless the point that is hit is a via point.
   bool RemoveViaAt(ScreenPoint point, const MapOutputDevice* device);
 
-  // ---- All routes, the newest first. The current one is among them once it has been edited.
+  // ---- All routes; a new one comes first. The current one is among them once it has been edited.
   std::span<const BookmarkGroup> Groups() const { return groups_; }
   // The first of that name; null when there is none.
   const BookmarkGroup* FindGroup(std::u16string_view name) const;

@@ -39,5 +39,6 @@ struct BookmarkGroup {
 
 // Separators in names become blanks, and long names are cut.
 std::string WriteBookmarks(std::span<const BookmarkGroup> groups);
-// False for a text that doesn't begin as such a file does. Lines that make no sense are passed over.
+// False for a text that doesn't begin as such a file does. Lines that make no sense are passed over, and the
+// groups come in reverse order.
 bool ReadBookmarks(std::string_view text, std::vector<BookmarkGroup>& groups);

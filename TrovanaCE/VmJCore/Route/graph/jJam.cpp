@@ -92,7 +92,20 @@ void jJamTable::SetSpeed(uint32_t state, JamSpeed speed) {
       {state, (speed.target & 0xFFFFFF) | (speed.speedKmh & kNoSpeed) << 24 | (use_ == kTraffic ? Entry::kSet : 0)});
 }
 
+// As in a dense layer the later speed holds, and one without a target replaces all that were set for its state before.
 void jJamTable::Finish() {
-  std::ranges::stable_sort(entries_, {}, [](const Entry& e) { return uint64_t{e.state} << 32 | e.Target(); });
+  std::ranges::reverse(entries_);
+  std::ranges::stable_sort(entries_, {}, &Entry::state);
+  std::optional<uint32_t> replaced;
+  auto kept = entries_.begin();
+  for (const Entry& entry : entries_) {
+    if (entry.state == replaced) continue;
+    if (entry.Target() == 0) replaced = entry.state;
+    *kept++ = entry;
+  }
+  entries_.erase(kept, entries_.end());
+  const auto key = [](const Entry& entry) { return uint64_t{entry.state} << 32 | entry.Target(); };
+  std::ranges::stable_sort(entries_, {}, key);
+  entries_.erase(std::ranges::unique(entries_, {}, key).begin(), entries_.end());
   finished_ = true;
 }

@@ -139,6 +139,15 @@ private:
   const jNdxGraph& graph_;
 };
 
+// The cost of a path's first turn, when so many 255ths of the first element are left. A closed turn is as dear from anywhere.
+template <class Cost>
+uint32_t FirstTurn(const Cost& cost, uint32_t turn, uint32_t left) {
+  if constexpr (requires { cost.ClosedTurn(); }) {
+    if (turn >= cost.ClosedTurn()) return turn;
+  }
+  return left * turn / 255;
+}
+
 // Calls take(target, cost) for each turn that can be taken at the end of a state: the U-turn first, then the links.
 template <class Cost, class Take>
 void ForEachTurn(const jNdxGraph& graph, Cost& cost, uint32_t state, Take take) {

@@ -85,7 +85,8 @@ FoundPath PathSearch::Find(const jNdxGraph& graph, Cost cost, std::span<const jR
                            std::span<const jRoadPoint> finishes) {
   if (starts.empty() || finishes.empty()) return {};
   isPair_ = starts.size() == 1 && finishes.size() == 1;
-  if (isPair_ && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
+  const bool isStrict = std::max(starts[0].oneDirection, finishes[0].oneDirection) == jRoadPoint::kStrictly;
+  if (isPair_ && !isStrict && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
     // Nobody leaves a road to get along it.
     const int32_t element = starts[0].element;
     const int32_t way = starts[0].position > finishes[0].position ? -element : element;
@@ -128,6 +129,7 @@ bool PathSearch::IsWrongSide(const jNdxGraph& graph, Cost& cost, const jRoadPoin
                              Role role) const {
   const int32_t right = point.direction ? point.element : -point.element;
   if (!point.oneDirection || way == right) return false;
+  if (point.oneDirection == jRoadPoint::kStrictly) return true;
   // At a junction the side doesn't matter, but a car that stands there has a direction all the same.
   const bool isFirstEnd = point.position == 0, isLastEnd = point.position >= 254;
   if (isPair_ ? role == kFinish && (right > 0 ? isLastEnd : isFirstEnd) : isFirstEnd || isLastEnd) return false;
@@ -163,7 +165,7 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
   for (uint32_t i = 0; i < starts_.size(); ++i) {
     const End& start = starts_[i];
     ForEachTurn(graph, cost, start.state, [&](uint32_t target, uint32_t turn) {
-      Reach(graph, cost, target, start.approach + start.part + (255 - start.passed) * turn / 255, kBegins | i);
+      Reach(graph, cost, target, start.approach + start.part + FirstTurn(cost, turn, 255 - start.passed), kBegins | i);
     });
   }
 

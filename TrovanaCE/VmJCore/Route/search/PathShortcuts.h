@@ -89,7 +89,7 @@ private:
     uint64_t cost = 0;
     for (const int32_t& to : next) {
       ForEachTurn(graph_, cost_, graph_.StateOf(way), [&](uint32_t target, uint32_t turn) {
-        if (target == graph_.StateOf(to)) cost += uint64_t{turn} * left / 255;
+        if (target == graph_.StateOf(to)) cost += FirstTurn(cost_, turn, left);
       });
       left = 255;
       const uint32_t state = graph_.StateOf(to);

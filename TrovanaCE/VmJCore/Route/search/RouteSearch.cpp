@@ -44,10 +44,11 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
     return find(TrafficCost(graph, cache, speeds, uturns, taste), TrafficCost(graph, cache, speeds, uturns));
   };
   if (settings.calcUsingJams) {
+    // The traffic of the moment goes before the usual speeds, whichever form each has.
+    if (const auto* all = As<jJamDense>(router.Traffic())) return findInTraffic(DenseSpeeds(*all));
     const auto *now = As<jJamTable>(router.Traffic()), *usual = As<jJamTable>(router.UsualSpeeds());
     if (now || usual) return findInTraffic(TableSpeeds(cache, now, usual));
-    const auto* all = As<jJamDense>(router.Traffic() ? router.Traffic() : router.UsualSpeeds());
-    if (all) return findInTraffic(DenseSpeeds(*all));
+    if (const auto* all = As<jJamDense>(router.UsualSpeeds())) return findInTraffic(DenseSpeeds(*all));
   }
   const FastestCost usual(graph, cache, uturns);
   return find(usual, usual);

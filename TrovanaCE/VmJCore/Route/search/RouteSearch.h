@@ -28,7 +28,7 @@ public:
     jSearchResult route;
   };
   enum class YardDrive { kOut, kIn };
-  std::vector<ExitRoute> FindExitRoutes(const jNdxYard& yard, const jRoadPoint& place, YardDrive drive);
+  std::vector<ExitRoute> FindExitRoutes(const jNdxYard& yard, jRoadPoint place, YardDrive drive);
 
   size_t GetDataSize() const { return search_.GetDataSize(); }
 

@@ -114,9 +114,10 @@ public:
       const uint64_t turn = turns_.Of(link);
       time += turn + taste_.turnAvoidance * turn / 255;
     }
-    time = (255 - taste_.smoothing) * time / 255;
-    return static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost));
+    return static_cast<uint32_t>((255 - taste_.smoothing) * std::min<uint64_t>(time, kNeverCost) / 255);
   }
+  // With smoothing, a turn that traffic has closed can still be taken, at this cost.
+  uint32_t ClosedTurn() const { return (255 - taste_.smoothing) * kNeverCost / 255; }
   uint32_t DearestTurn() const { return turns_.Dearest(); }
   static uint32_t Approach(uint32_t length, uint32_t speedKmh) { return TimeAt(length, speedKmh); }
 

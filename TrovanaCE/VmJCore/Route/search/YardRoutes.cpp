@@ -30,15 +30,20 @@ jSearchResult RouteSearch::FindYardRoute(const jNdxYard& yard, const jRoadPoint&
                    {&finish, 1});
 }
 
-std::vector<RouteSearch::ExitRoute> RouteSearch::FindExitRoutes(const jNdxYard& yard, const jRoadPoint& place,
+std::vector<RouteSearch::ExitRoute> RouteSearch::FindExitRoutes(const jNdxYard& yard, jRoadPoint place,
                                                                 YardDrive drive) {
   if (place.element <= 0 || static_cast<uint32_t>(place.element) >= yard.Graph().ElementCount()) return {};
   const std::vector<bool> isInYard = ElementsOfYard(yard.Graph(), static_cast<uint32_t>(place.element));
+  // Nothing leads on from an exit, but that doesn't make it a dead end where the car would have to turn round.
+  const int32_t outwards = (place.direction != 0) == (drive == YardDrive::kOut) ? place.element : -place.element;
+  if (place.oneDirection && std::ranges::count(yard.Exits(), outwards, &jNdxYard::Exit::way) != 0) {
+    place.oneDirection = jRoadPoint::kStrictly;
+  }
   std::vector<ExitRoute> routes;
   for (const jNdxYard::Exit& exit : yard.Exits()) {
     if (!isInYard[static_cast<uint32_t>(std::abs(exit.way))]) continue;
     jRoadPoint gate = {.element = std::abs(exit.way), .position = exit.way > 0 ? uint8_t{255} : uint8_t{0}};
-    gate.oneDirection = 1;
+    gate.oneDirection = jRoadPoint::kStrictly;
     gate.direction = (exit.way > 0) == (drive == YardDrive::kOut);
     jSearchResult route =
         drive == YardDrive::kOut ? FindYardRoute(yard, place, gate) : FindYardRoute(yard, gate, place);

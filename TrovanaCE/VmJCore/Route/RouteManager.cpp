@@ -1,0 +1,69 @@
+#include "VmJCore/Route/RouteManager.h"
+
+#include "VmJCore/Graphics/text/drawText.h"
+#include "VmJCore/Route/manager/RouteKeeper.h"
+
+jRouteManager::jRouteManager(MapsDocument& maps, JamStore* jams)
+    : keeper_(std::make_unique<RouteKeeper>(maps, jams)), view_(keeper_->Guidance()), access_(*keeper_) {}
+
+jRouteManager::~jRouteManager() = default;
+
+void jRouteManager::SetGuidance(GuidanceHooks* guidance) { keeper_->SetGuidanceHooks(guidance); }
+
+void jRouteManager::SetWavePlayer(VoicePlayer* player) { keeper_->SetVoice(player); }
+
+void jRouteManager::SetRouteHooks(RouteHooks* hooks) { keeper_->SetHooks(hooks); }
+
+void jRouteManager::SetRouteSet(SavedRoutes* points) {
+  keeper_->Guard().Run("SetRouteSet", [&] {
+    keeper_->Journal().WriteSetRouteSet(points);
+    keeper_->Maker().SetRouteSet(points);
+    keeper_->MakeRouteCore(MakeReason::kNewPoints);
+  });
+}
+
+bool jRouteManager::MakeRoute() {
+  return keeper_->Guard().Run("MakeRoute", [&] {
+    keeper_->Journal().WriteMakeRoute(keeper_->Maker().GetRouteSet());
+    keeper_->StartRouting();
+    return keeper_->MakeRouteCore(MakeReason::kNewPoints);
+  });
+}
+
+RouteSettingsRecord jRouteManager::GetRouteSettings() const {
+  RouteSettingsRecord record;
+  keeper_->Settings().Fill(record);
+  return record;
+}
+
+void jRouteManager::SetRouteSettings(const RouteSettingsRecord& record) {
+  keeper_->Guard().Run("SetRouteSettings", [&] {
+    keeper_->Journal().WriteSettings(record);
+    keeper_->ApplySettings(record);
+  });
+}
+
+bool jRouteManager::IsRoute() const { return !keeper_->Maker().Records().empty(); }
+
+const RouteLegendData& jRouteManager::Legend() {
+  static const RouteLegendData kNone;
+  const RouteLegendData* legend = keeper_->Guard().Run("Legend", [&] { return &keeper_->Legend(); });
+  return legend ? *legend : kNone;
+}
+
+std::vector<int> jRouteManager::GetMapIndexArray(size_t maximum) const {
+  return keeper_->Maker().GetMapIndexArray(maximum);
+}
+
+uint32_t jRouteManager::GetMakeCounter() const { return keeper_->Maker().GetMakeCounter(); }
+
+void jRouteManager::Draw(jGraphics& graphics) {
+  if (!keeper_->Options().drawException) return;
+  const std::u16string banner = keeper_->Guard().GetBanner();
+  constexpr double kSize = 18;
+  constexpr ScreenPoint kAt = {20, 138};
+  constexpr uint32_t kColor = 0xE8E8E8, kHaloColor = 0;
+  if (banner.empty() || !SetFont(graphics, {}, {}, kSize)) return;
+  SetTextAlign(graphics, kAlignBaseline);
+  DrawTextOutlined(graphics, kAt.x, kAt.y, banner, kColor, kHaloColor);
+}
