@@ -10,6 +10,7 @@
 #include "MakeFont.h"
 #include "MakeLangPack.h"
 #include "MakeResources.h"
+#include "MakeSplash.h"
 #include "TrUtils/Paths.h"
 #include "platform/Files.h"
 
@@ -19,8 +20,12 @@ constexpr struct {
   const char* what;
   bool (*write)();
 } kWriters[] = {
-    {"fonts", WriteFonts},   {"map styles", WriteResources}, {"language pack", WriteLangPack},
-    {"charts", WriteCharts}, {"defaults", WriteDefaults},
+    {"fonts", WriteFonts},
+    {"map styles", WriteResources},
+    {"language pack", WriteLangPack},
+    {"splash pictures", WriteSplash},
+    {"charts", WriteCharts},
+    {"defaults", WriteDefaults},
 };
 
 }  // namespace

@@ -31,18 +31,6 @@ enum DialogResult : int32_t {
   kDialogGo = 3,      // ended by the skin's "@GO" action
 };
 
-// The codes of the keys that screens know.
-enum DialogKey : int {
-  kDialogKeyBackspace = 8,
-  kDialogKeyEnter = 13,
-  kDialogKeyEscape = 27,
-  kDialogKeyLeft = 37,
-  kDialogKeyUp = 38,
-  kDialogKeyRight = 39,
-  kDialogKeyDown = 40,
-};
-constexpr bool IsArrowKey(int key) { return key >= kDialogKeyLeft && key <= kDialogKeyDown; }
-
 class TrDialog : public TrWnd, private ModalClient {
 public:
   // The owner is the screen that asked for this one, or null. The rectangle starts as the whole screen.
@@ -53,7 +41,7 @@ public:
   virtual DialogResult DoModal();
   // The same, chained to its parent: that is painted below it, keeps its timers running, and ends it when it ends itself.
   DialogResult DoModalChild(TrDialog& parent);
-  void ShowModeless();  // without a loop: the caller paints it
+  void ShowModeless();  // without a loop: the caller calls Paint
   void Activate() { visible_ = active_ = true; }
   // The loop returns after the event that is being handled.
   void EndDialog(DialogResult result);
@@ -119,7 +107,7 @@ private:
     uint32_t lastFired;
   };
 
-  bool OpenModal(intptr_t) override { return OnInit(); }
+  bool OpenModal(intptr_t) override;
   void BeginModal() override {}
   void OnModalEvent(const SystemMessage& message) override;
   void CancelModal() override { EndDialog(kDialogCancel); }

@@ -9,10 +9,11 @@
 #include <string_view>
 
 #include "controls/dialogs/TrDialog.h"
+#include "controls/keyboard/TrControl.h"
 
-class ListItem;
 class MenuGridControl;
-class TrControl;
+
+constexpr bool IsArrowKey(int key) { return key >= kKeyLeft && key <= kKeyDown; }
 
 class TrHostDialog : public TrDialog {
 public:
@@ -41,13 +42,14 @@ protected:
   void OnPaint() override;
   void OnTimer(uint32_t id) override;
   void OnKeyDown(int key) override;
+  void OnKeyPress(char16_t character) override;
   void OnMouseDown(ScreenPoint point) override;
   void OnMouseMove(ScreenPoint point) override;
   void OnMouseUp(ScreenPoint point) override;
 
-  virtual void OnEnter();  // the Enter key
-  virtual void OnBack();   // the Escape key: the action "StdButtonBack"
-  virtual void OnArrowKey(int key);
+  virtual void OnEnter();            // the Enter key
+  virtual void OnBack();             // the Escape key: the action "StdButtonBack"
+  virtual bool OnArrowKey(int key);  // true when a control took it
   virtual void TickControl() {}
   // A grid's item was chosen, and no handler has its name.
   virtual void OnItemAction(ListItem& item);

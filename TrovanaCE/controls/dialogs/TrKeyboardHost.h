@@ -7,7 +7,6 @@
 
 #include "controls/dialogs/TrHostDialog.h"
 
-class ItemActionHandler;
 class Keyboard;
 
 class TrKeyboardHost : public TrHostDialog {
@@ -21,6 +20,8 @@ public:
   bool OnAction(std::u16string_view name) override;
   // Makes every cell read its text and image again at the next paint.
   void RefreshCells();
+  // Drops the layouts that have been read, when the skin, the language or the screen has changed.
+  static void ForgetLayouts();
 
 protected:
   // It closes the screen after the time that its menu's "autohide" gives.
@@ -30,7 +31,7 @@ protected:
   void OnTimer(uint32_t id) override;
   void OnKeyPress(char16_t character) override;
   void OnEnter() override;  // clicks the button that has the focus
-  void OnArrowKey(int key) override;
+  bool OnArrowKey(int key) override;
   void TickControl() override;
 
   // An action that nobody handles ends the screen, and its caller acts on it.
@@ -43,6 +44,7 @@ protected:
   bool BindKeyboard(std::u16string_view layoutName);
   // Who hears of tapped cells, also in the layouts that are bound later.
   void SetItemHandler(ItemActionHandler* handler);
+  bool IsLayoutForgotten() const;  // the bound one was read before the last ForgetLayouts
 
 private:
   void ReleaseKeyboard();
@@ -50,6 +52,6 @@ private:
 
   std::shared_ptr<Keyboard> keyboard_;
   std::u16string layoutName_;
-  uint32_t skinLoadNumber_ = 0;  // of the skin that the layout was read from
+  uint32_t generation_ = 0;  // how often layouts had been forgotten when this one was read
   ItemActionHandler* itemHandler_ = nullptr;
 };

@@ -17,8 +17,6 @@
 #include "core/Settings.h"
 
 class ScrollListElement;
-class SettingsListSource;
-class SettingsRowFactory;
 
 class TrMenuDialog : public TrSkinDialog {
 public:
@@ -42,9 +40,9 @@ public:
 
   // The row that was tapped or has the keys' highlight. Both still answer after the screen has ended.
   Selection GetSelectedItem() const;
-  int GetSelectedIndex() const;                // among the rows, those of open groups included; -1: none
-  bool IsChanged() const { return changed_; }  // some item's value
-  bool WasLeft() const;                        // by "menu_back" or "closedlg", or it never opened
+  int GetSelectedIndex() const;  // among the rows, those of open groups included; -1: none
+  bool IsChanged() const;        // some item's value
+  bool WasLeft() const;          // by "menu_back" or "closedlg"; or it was cancelled or never opened
 
   void EndOk() override { OnEdit(); }
 
@@ -71,13 +69,11 @@ protected:
   ScrollListElement* GetList() const { return list_.get(); }  // null until the screen has opened
 
 private:
-  bool BindList();
+  void BindList();
   void ReleaseList();
-  void ScanChanged();
 
   SettingsList* items_ = nullptr;
   std::shared_ptr<ScrollListElement> list_;
-  std::shared_ptr<SettingsListSource> source_;
   std::u16string title_;
   int openGroup_ = -1;
   bool titleFromText_ = false;

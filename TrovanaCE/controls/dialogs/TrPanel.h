@@ -34,7 +34,8 @@ public:
   bool OnAction(std::u16string_view name) override;
 
   // ---- All panels at once
-  static void RefreshAllPanels();  // ResetContent of each
+  static const std::vector<TrPanel*>& GetAllPanels();  // the oldest first
+  static void RefreshAllPanels();                      // ResetContent of each
   static void SetAllPanelsLoaded(bool loaded);
   static void SetAllPanelsRect(const MapRect& rect);
 

@@ -41,6 +41,8 @@ public:
 
   // The skin screens that are running, the innermost last. While there is one, the map is covered.
   static const std::vector<TrSkinDialog*>& GetOpenScreens();
+  // Makes every screen read its texts, images and colours again before it next paints.
+  static void InvalidateLooks();
 
 protected:
   bool OnInit() override;                       // binds the menu's layout
@@ -55,9 +57,9 @@ protected:
   // Publishes the menu and binds the layout that it names. False when the skin lacks either.
   bool LoadKeyboardLayout(std::u16string_view menuName);
   // Makes the global menu texts this screen's again, if another has published since.
-  void ReclaimTexts();
-  bool IsSkinReloaded() const;  // since the layout was bound
-  void SetOpen(bool open);      // puts it among the open screens, or takes it out
+  bool ReclaimTexts();      // true when it had to
+  void ApplyMenuRect();     // for screens without a loop: takes the rectangle that the menu gives as "rect"
+  void SetOpen(bool open);  // puts it among the open screens, or takes it out
 
 private:
   bool PublishMenu(std::u16string_view menuName);

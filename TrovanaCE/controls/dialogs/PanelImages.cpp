@@ -1,0 +1,74 @@
+// The pictures of panels, put together from the skin's images: an arrow over a junction, the lanes of a road.
+#include <algorithm>
+
+#include "TrFind/Base/ImageContainer.h"
+#include "TrFind/Base/ScreenPalette.h"
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/WideString.h"
+#include "VmJCore/Graphics/jBitmap.h"
+#include "VmJCore/Graphics/jGraphics.h"
+#include "controls/dialogs/TrPanel.h"
+
+namespace {
+
+constexpr uint32_t kTransparent = 0xFF00FF;
+
+jBitmap::MaskFlip TakeFlip(std::u16string_view& layer) {
+  constexpr std::pair<std::u16string_view, jBitmap::MaskFlip> kFlips[] = {{u"_flip_hor", jBitmap::kRowsReversed},
+                                                                          {u"_flip_ver", jBitmap::kColumnsReversed}};
+  for (const auto& [suffix, flip] : kFlips) {
+    if (layer.size() <= suffix.size() || WStringICmp(layer.substr(layer.size() - suffix.size()), suffix) != 0) continue;
+    layer.remove_suffix(suffix.size());
+    return flip;
+  }
+  return jBitmap::kAsStored;
+}
+
+ImageSlot FindLayer(std::u16string_view layer, bool allowFlips) {
+  const jBitmap::MaskFlip flip = allowFlips ? TakeFlip(layer) : jBitmap::kAsStored;
+  const size_t bar = layer.find(u'|');
+  const std::u16string_view mask = bar == layer.npos ? std::u16string_view() : layer.substr(bar + 1);
+  return GetImageContainer().GetImageMasked(BuildImageKey(layer.substr(0, bar)), mask, flip);
+}
+
+// What no image covers stays transparent.
+bool Compose(const std::vector<ImageSlot>& images, jBitmap& picture) {
+  int width = 0, height = 0;
+  for (const ImageSlot& image : images) {
+    width = std::max(width, image->GetWidth());
+    height = std::max(height, image->GetHeight());
+  }
+  if (width == 0 || height == 0) return true;
+  const std::unique_ptr<jGraphics> surface = jGraphics::Create(nullptr, width, height);
+  if (!surface) return false;
+  surface->Clear(kTransparent);
+  for (const ImageSlot& image : images) DrawBitmap(*surface, 0, 0, *image);
+  if (!picture.GrabFromContext(*surface, 0, 0, width, height)) return false;
+  picture.SetColorKey(kTransparent);
+  return true;
+}
+
+}  // namespace
+
+std::u16string BuildImageKey(std::u16string_view name) {
+  return FormatWide(u"%s:%s", GetPaletteForScreen(), Localize(u"@" + std::u16string(name)));
+}
+
+bool SetPanelImage(std::u16string_view key, std::u16string_view baseImage, std::span<const std::u16string> layers,
+                   bool allowFlips) {
+  ImageContainer& cache = GetImageContainer();
+  const std::u16string cellKey = Localize(u"@" + std::u16string(key));
+  const ImageSlot base = baseImage.empty() ? nullptr : cache.GetImage(BuildImageKey(baseImage));
+  if (layers.empty()) {
+    cache.SetSlot(cellKey, base);
+    return true;
+  }
+  std::vector<ImageSlot> images = {base};
+  for (const std::u16string& layer : layers) images.push_back(FindLayer(layer, allowFlips));
+  std::erase(images, nullptr);
+  jBitmap picture;
+  if (!Compose(images, picture)) return false;
+  cache.SetImage(cellKey, std::move(picture));
+  return true;
+}

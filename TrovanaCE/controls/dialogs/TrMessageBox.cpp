@@ -1,0 +1,103 @@
+#include "controls/dialogs/TrMessageBox.h"
+
+#include "TrFind/Base/TrResources.h"
+#include "VmJCore/Graphics/jGraphics.h"
+#include "core/TrApp.h"
+
+namespace {
+
+constexpr uint32_t kCountdownTimer = 7001, kCountdownPeriodMs = 400;
+constexpr int kSpeedPerStep = 40;
+
+std::u16string ScreenFor(MessageButtons buttons, bool customButtons) {
+  if (customButtons) return u"MessageBoxCustom";
+  const std::u16string name = buttons == MessageButtons::kOk ? u"MessageBoxOk" : u"MessageBoxYesNo";
+  return GetApp().IsMapCovered() ? name : name + u"_map";
+}
+
+}  // namespace
+
+MessageAnswer TrMessageBox::Show(TrDialog* owner, std::u16string_view text, MessageButtons buttons) {
+  GetApp().PlaySound(u"bzdyn");
+  TrMessageBox box(owner, text, buttons);
+  const bool isAnswered = box.DoModal() == kDialogOk;
+  GetApp().RedrawMap(false);
+  return isAnswered ? box.answer_ : MessageAnswer::kCancel;
+}
+
+MessageAnswer TrMessageBox::ShowCustom(TrDialog* owner, std::u16string_view text, int speed,
+                                       std::u16string_view button1, std::u16string_view button2) {
+  TrMessageBox box(owner, text, MessageButtons::kYesNo, !button2.empty());
+  box.button1_ = button1;
+  box.button2_ = button2;
+  box.stepPercent_ = speed / kSpeedPerStep;
+  box.waitsForWork_ = true;
+  return box.DoModal() == kDialogOk ? box.answer_ : MessageAnswer::kNo;
+}
+
+TrMessageBox::TrMessageBox(TrDialog* owner, std::u16string_view text, MessageButtons buttons, bool customButtons)
+    : TrSkinDialog(owner, ScreenFor(buttons, customButtons)), text_(text), buttons_(buttons) {}
+
+TrMessageBox::~TrMessageBox() = default;
+
+// The box keeps its own copy of the screen. The map's last picture stays as it is, for the map comes back from it.
+DialogResult TrMessageBox::DoModal() {
+  if (const jGraphics* screen = GetScreenSurface()) {
+    frozenScreen_ = jGraphics::Create(nullptr, screen->GetWidth(), screen->GetHeight());
+    if (frozenScreen_) frozenScreen_->CopySurface(*screen);
+  }
+  const DialogResult result = TrSkinDialog::DoModal();
+  // The caller may open another box at once, which would freeze this one's picture.
+  if (frozenScreen_ && GetBackground() == frozenScreen_.get()) GetScreenSurface()->CopySurface(*frozenScreen_);
+  GetApp().SetWaitProgress(0);
+  return result;
+}
+
+const jGraphics* TrMessageBox::GetBackground() const {
+  const jGraphics* screen = GetScreenSurface();
+  const bool fits = frozenScreen_ && frozenScreen_->GetWidth() == screen->GetWidth() &&
+                    frozenScreen_->GetHeight() == screen->GetHeight();
+  return fits ? frozenScreen_.get() : TrSkinDialog::GetBackground();
+}
+
+bool TrMessageBox::OnInit() {
+  if (!TrSkinDialog::OnInit()) return false;
+  elapsedPercent_ = 0;
+  GetApp().SetWaitProgress(0);
+  SetTimer(kCountdownTimer, kCountdownPeriodMs);
+  return true;
+}
+
+void TrMessageBox::PublishTexts() {
+  TrResources& skin = GetSkinResources();
+  skin.SetString(u"MB_TextVal", text_);
+  skin.SetString(u"msgbox_button1", button1_);
+  skin.SetString(u"msgbox_button2", button2_);
+}
+
+void TrMessageBox::SetText(std::u16string_view text) {
+  text_ = text;
+  RefreshTexts();
+}
+
+void TrMessageBox::OnTimer(uint32_t id) {
+  if (id != kCountdownTimer) return TrSkinDialog::OnTimer(id);
+  elapsedPercent_ += stepPercent_;
+  if (waitsForWork_ && !GetApp().IsWaitActive()) return Answer(MessageAnswer::kOk);
+  if (elapsedPercent_ > 100) return Answer(MessageAnswer::kCancel);
+  GetApp().SetWaitProgress(elapsedPercent_);
+  Paint();
+}
+
+bool TrMessageBox::OnAction(std::u16string_view action) {
+  const std::u16string button = Localize(action);
+  const bool isQuestion = buttons_ == MessageButtons::kYesNo;
+  if (button == u"MB_OK") return Answer(isQuestion ? MessageAnswer::kYes : MessageAnswer::kOk), true;
+  if (button == u"MB_CANCEL") return Answer(isQuestion ? MessageAnswer::kNo : MessageAnswer::kCancel), true;
+  return TrSkinDialog::OnAction(action);
+}
+
+void TrMessageBox::Answer(MessageAnswer answer) {
+  answer_ = answer;
+  EndOk();
+}

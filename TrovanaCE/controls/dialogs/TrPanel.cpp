@@ -1,0 +1,134 @@
+#include "controls/dialogs/TrPanel.h"
+
+#include <algorithm>
+
+#include "TrFind/Base/ScreenPalette.h"
+#include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/text/drawText.h"
+#include "controls/dialogs/QuickMenu.h"
+#include "controls/dialogs/QuickMenuDialog.h"
+#include "controls/dialogs/SkinMenus.h"
+#include "controls/keyboard/Keyboard.h"
+#include "core/TrApp.h"
+
+namespace {
+
+std::vector<TrPanel*> panels;
+
+}  // namespace
+
+TrPanel::TrPanel(std::u16string_view screenName) : TrSkinDialog(nullptr, screenName) { panels.push_back(this); }
+TrPanel::~TrPanel() { std::erase(panels, this); }
+
+// Its content
+
+bool TrPanel::Load() {
+  if (loaded_ && !IsLayoutForgotten()) return true;
+  History().clear();
+  SetRect(GetScreenRect());
+  loaded_ = LoadKeyboardLayout(GetScreenName());
+  if (loaded_) ApplyMenuRect();
+  return loaded_;
+}
+
+bool TrPanel::Refresh() {
+  if (!Load()) return false;
+  Activate();
+  RefreshTexts();
+  return true;
+}
+
+void TrPanel::Unload() {
+  Reset();
+  loaded_ = false;
+}
+
+void TrPanel::OnSize(int, int) { loaded_ = false; }
+
+// Drawing
+
+void TrPanel::DrawOn(jGraphics& graphics) {
+  if (!GetKeyboard() || !Load()) return;
+  ReclaimTexts();
+  SetFont(graphics, u"NONAME", {}, 10);
+  GetKeyboard()->Paint(GetRect(), graphics);
+}
+
+void TrPanel::DrawInto(jGraphics& target) {
+  jGraphics* surface = GetScreenSurface();
+  if (!surface || !GetKeyboard() || !Load()) return;
+  MapRect area = GetKeyboard()->GetUpdateRect();
+  area.Intersect(GetScreenRect());
+  if (area.IsEmpty()) return;
+  ReclaimTexts();
+  PrepareSurface(*surface, area);
+  surface->SetClip(area);
+  GetKeyboard()->Paint(area, *surface);
+  surface->SetClip(GetScreenRect());
+  if (&target != surface) target.Blit(*surface, area, area.left, area.top);
+}
+
+// Input
+
+bool TrPanel::PanelPointerDown(ScreenPoint point) {
+  if (!loaded_) return false;
+  ReclaimTexts();
+  const auto keyboard = GetKeyboard();
+  return keyboard && keyboard->OnMouseDown(point) == ControlAnswer::kUsed;
+}
+
+bool TrPanel::PanelPointerUp(ScreenPoint point) {
+  if (!loaded_) return false;
+  ReclaimTexts();
+  const auto keyboard = GetKeyboard();
+  return keyboard && keyboard->OnMouseUp(point) == ControlAnswer::kUsed;
+}
+
+bool TrPanel::PanelPointerQuery(ScreenPoint point) {
+  return loaded_ && GetKeyboard() && GetKeyboard()->Contains(point);
+}
+
+bool TrPanel::OnAction(std::u16string_view name) { return !IsGoAction(name) && RunAction(ResolveAction(name)); }
+
+bool TrPanel::OnActionPressed(std::u16string_view name) {
+  if (IsGoAction(name)) return false;
+  SetAction(ResolveAction(name) + u"_MD");
+  return RunAction(GetAction());
+}
+
+bool TrPanel::RunAction(std::u16string action) {
+  // A command may name another to go on with. No honest chain is long, and a ring must end.
+  constexpr int kMaxChain = 16;
+  for (int step = 0; step < kMaxChain && !action.empty(); ++step) {
+    if (OpensMenus(action)) {
+      GetApp().ShowScreen(nullptr, action);
+      loaded_ = false;
+      break;
+    }
+    if (const int slot = QuickMenuSlotOfKey(action)) {
+      EditQuickMenuSlot(slot, nullptr);
+      GetApp().RedrawMap(true);
+      return false;
+    }
+    std::u16string next;
+    if (GetApp().ExecuteCommand(nullptr, action, &next)) break;
+    action = std::move(next);
+  }
+  return true;
+}
+
+// All panels at once
+
+const std::vector<TrPanel*>& TrPanel::GetAllPanels() { return panels; }
+
+void TrPanel::RefreshAllPanels() {
+  for (TrPanel* panel : panels) panel->ResetContent();
+}
+
+void TrPanel::SetAllPanelsLoaded(bool loaded) {
+  for (TrPanel* panel : panels) panel->loaded_ = loaded;
+}
+
+void TrPanel::SetAllPanelsRect(const MapRect& rect) {
+  for (TrPanel* panel : panels) panel->SetRect(rect);
+}

@@ -1,0 +1,179 @@
+#include "controls/dialogs/TrSkinDialog.h"
+
+#include <algorithm>
+
+#include "TrFind/Base/ScreenPalette.h"
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/WideString.h"
+#include "controls/dialogs/MapSleep.h"
+#include "controls/dialogs/QuickMenu.h"
+#include "controls/dialogs/SkinMenus.h"
+#include "controls/dialogs/TrPanel.h"
+#include "controls/keyboard/KeyboardDefinitions.h"
+
+namespace {
+
+std::vector<TrSkinDialog*> openScreens;
+// The screen whose menu the global texts describe.
+const TrSkinDialog* publisher = nullptr;
+
+bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
+
+}  // namespace
+
+bool IsGoAction(std::u16string_view action) { return action == GetSkinResources().Peek(u"@GO"); }
+
+std::u16string ResolveAction(std::u16string_view action) {
+  const std::u16string localised(GetSkinResources().PeekPublished(action));
+  const auto slot = GetQuickMenuActions().find(localised);
+  return slot == GetQuickMenuActions().end() ? localised : slot->second;
+}
+
+TrSkinDialog::TrSkinDialog(TrDialog* owner, std::u16string_view screenName, int mode)
+    : TrSkinScreenBase(owner, screenName), mode_(mode) {}
+
+TrSkinDialog::~TrSkinDialog() {
+  SetOpen(false);
+  if (publisher == this) publisher = nullptr;
+}
+
+// Running
+
+const std::vector<TrSkinDialog*>& TrSkinDialog::GetOpenScreens() { return openScreens; }
+
+void TrSkinDialog::SetOpen(bool open) {
+  std::erase(openScreens, this);
+  if (open) openScreens.push_back(this);
+}
+
+DialogResult TrSkinDialog::DoModal() {
+  const MapSleep sleep;
+  SetOpen(true);
+  SetRect(GetScreenRect());
+  TrPanel::SetAllPanelsLoaded(false);
+  ApplyDynamicItems();
+  const DialogResult result = TrSkinScreenBase::DoModal();
+  SetOpen(false);
+  // The handler that opened this screen goes on, and may read its own menu's texts before anything is painted.
+  if (!openScreens.empty()) openScreens.back()->ReclaimTexts();
+  return mode_ == 0 && IsGoAction(GetAction()) ? kDialogGo : result;
+}
+
+bool TrSkinDialog::OnInit() {
+  SetAction({});
+  return TrSkinScreenBase::OnInit() && LoadKeyboardLayout(GetScreenName());
+}
+
+void TrSkinDialog::OnSize(int width, int height) {
+  if (!IsVisible()) return;  // It takes its layout when it opens.
+  TrSkinScreenBase::OnSize(width, height);
+  LoadKeyboardLayout(GetScreenName());
+}
+
+void TrSkinDialog::OnPaint() {
+  if (IsLayoutForgotten()) OnSize(GetClientRect().right, GetClientRect().bottom);
+  ReclaimTexts();
+  TrSkinScreenBase::OnPaint();
+}
+
+// The menu and its texts
+
+bool TrSkinDialog::PublishMenu(std::u16string_view menuName) {
+  TrResources& skin = GetSkinResources();
+  publisher = this;
+  // A menu without items has its properties all the same.
+  if (!skin.LoadMenuProps(menuName) && !skin.FindNode(u"menu", menuName)) return false;
+  PublishTexts();
+  return true;
+}
+
+bool TrSkinDialog::LoadKeyboardLayout(std::u16string_view menuName) {
+  return PublishMenu(menuName) && BindKeyboard(GetLayoutVariantName(Localize(u"@layout", u"")));
+}
+
+bool TrSkinDialog::ReclaimTexts() {
+  if (publisher == this) return false;
+  PublishMenu(GetScreenName());
+  RefreshCells();
+  return true;
+}
+
+void TrSkinDialog::RefreshTexts() {
+  if (ReclaimTexts()) return;
+  PublishTexts();
+  RefreshCells();
+}
+
+void TrSkinDialog::InvalidateLooks() { publisher = nullptr; }
+
+void TrSkinDialog::ApplyMenuRect() {
+  const std::u16string text = Localize(u"@rect", u"");
+  MapRect rect;
+  ScanEngineW(text, u"%i,%i,%i,%i", &rect.left, &rect.top, &rect.right, &rect.bottom);
+  constexpr int32_t kFar = 30000;  // No screen is as large, and widths don't overflow.
+  for (int32_t* side : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *side = std::clamp(*side, -kFar, kFar);
+  if (!text.empty()) SetRect(rect);
+}
+
+void TrSkinDialog::ApplyDynamicItems() {
+  if (!settings_) return;
+  ShowSettingsOnItems(*settings_);
+  InvalidateLooks();
+}
+
+// A menu that the skin can't show is not entered: the screen would keep the old layout under the new texts.
+void TrSkinDialog::SwitchMenu(std::u16string_view name) {
+  const std::u16string previous = GetScreenName();
+  SetScreenName(name);
+  if (LoadKeyboardLayout(GetScreenName())) return PushMenuHistory(History(), previous);
+  SetScreenName(previous);
+  PublishMenu(previous);
+}
+
+// Actions
+
+bool TrSkinDialog::OnAction(std::u16string_view action) {
+  if (IsGoAction(action)) return EndOk(), true;
+  const std::u16string resolved = ResolveAction(action);
+  if (resolved.empty()) return true;
+  SetAction(resolved);
+  return GoBack(action, resolved) || ForwardAppAction(action) || OpenMenuAction(resolved) ||
+         TrSkinScreenBase::OnAction(action);
+}
+
+bool TrSkinDialog::GoBack(std::u16string_view action, std::u16string_view localised) {
+  if (!Is(action, u"menu_back") && !Is(localised, u"menu_back")) return false;
+  const std::u16string previous = PopMenuHistory(History(), GetScreenName());
+  if (previous.empty()) return false;
+  // Going back must not put the menu that is left into the history, or the next step back would return to it.
+  const MenuHistory earlier = History();
+  OnAction(previous);
+  History() = earlier;
+  return true;
+}
+
+bool TrSkinDialog::ForwardAppAction(std::u16string_view action) {
+  constexpr std::u16string_view kSuffix = u"_action";
+  if (action.size() <= kSuffix.size() || !action.ends_with(kSuffix)) return false;
+  action.remove_suffix(kSuffix.size());
+  return GetApp().ExecuteCommand(this, action, nullptr);
+}
+
+bool TrSkinDialog::OpenMenuAction(std::u16string_view action) {
+  if (Is(action, u"allscreens")) return SwitchMenu(u"mainscreens"), true;
+  if (Is(action, u"StartUp1")) return SwitchMenu(u"StartUp1"), true;
+  if (Is(action, u"search_favorites") || Is(action, u"fin_favorites") || !IsKnownScreen(action)) return false;
+  SwitchMenu(action);
+  return true;
+}
+
+void TrSkinDialog::NextKeyboardLanguage() {
+  const std::vector<LanguageRecord>& languages = GetSkinResources().GetLanguages();
+  const auto current = std::ranges::find(languages, GetKeyboardLanguage(), &LanguageRecord::sname);
+  const size_t first = current == languages.end() ? 0 : static_cast<size_t>(current - languages.begin()) + 1;
+  for (size_t i = 0; i < languages.size(); ++i) {
+    const LanguageRecord& language = languages[(first + i) % languages.size()];
+    if (language.selected && !language.sname.empty()) return SetKeyboardLanguage(language.sname);
+  }
+}

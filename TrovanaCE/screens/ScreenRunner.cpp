@@ -1,0 +1,168 @@
+#include "screens/ScreenRunner.h"
+
+#include <optional>
+
+#include "TrUtils/WideString.h"
+#include "controls/dialogs/MapSleep.h"
+#include "controls/dialogs/QuickMenuDialog.h"
+#include "controls/dialogs/SkinMenus.h"
+#include "core/CoreContext.h"
+
+namespace {
+
+constexpr std::u16string_view kBack = u"menu_back";
+// A press on the exit button that lasts this long needs no question.
+constexpr uint32_t kSureExitMs = 1000;
+
+bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
+
+// A menu that leaves its name in the history when it hands an action on, so that the way back leads to it.
+class MenuScreen : public TrSkinDialog {
+public:
+  using TrSkinDialog::TrSkinDialog;
+
+private:
+  void DefaultAction() override {
+    PushMenuHistory(History(), GetScreenName());
+    EndOk();
+  }
+};
+
+// Entries that are no settings become actions.
+SettingsList BuildOptionsPage(const OptionsMenu& menu, const SettingsList& settings) {
+  SettingsList page;
+  for (const OptionsMenu::Entry& entry : menu.entries) {
+    if (const SettingsNode* setting = settings.FindByKey(entry.name)) {
+      page.Append(*setting).layout = entry.layout;
+    } else {
+      page.AddAction(entry.name, entry.name, true, entry.layout, entry.info);
+    }
+  }
+  return page;
+}
+
+// The changes have been applied by then, and must not be again when the page is next shown.
+void MergeSettingsItems(const SettingsList& page, SettingsList& settings) {
+  for (const SettingsNode& item : page) {
+    SettingsNode* setting = settings.FindByKey(item.key);
+    if (!setting) continue;
+    *setting = item;
+    setting->changed = false;
+  }
+}
+
+class Runner {
+public:
+  Runner(TrDialog* owner, SettingsList& settings) : owner_(owner), settings_(settings) {}
+
+  // Answers the last action.
+  std::u16string Run(std::u16string name);
+
+private:
+  std::u16string RunOptionsDialog(std::u16string name);
+  std::u16string RunMenu(const std::u16string& name);
+  std::optional<std::u16string> RunPage(const std::u16string& name);
+  std::u16string ShowPage(TrMenuDialog& page, const std::u16string& name);
+
+  TrApp& app_ = GetApp();
+  TrDialog* const owner_;
+  SettingsList& settings_;
+  MenuHistory history_;
+};
+
+std::u16string Runner::Run(std::u16string name) {
+  // Commands that only name each other, without a screen between, must come to an end.
+  constexpr int kMaxChain = 16;
+  for (int chain = 0;;) {
+    app_.CheckMapMemory();
+    app_.RememberCarPosition();
+    app_.UpdatePanelIcons();
+    const std::u16string action = RunOptionsDialog(name);
+    chain = action == name && !IsKnownScreen(name) ? chain + 1 : 0;
+    std::u16string next;
+    if (action.empty() || app_.ExecuteCommand(owner_, action, &next) || app_.IsExitRequested() || chain > kMaxChain) {
+      return action;
+    }
+    name = next.empty() || Is(next, kBack) ? PopMenuHistory(history_, action) : next;
+  }
+}
+
+// Runs menus and pages until an action is left that is neither.
+std::u16string Runner::RunOptionsDialog(std::u16string name) {
+  while (!name.empty() && !GetCoreContext().quit) {
+    if (IsKnownScreen(name)) name = RunMenu(name);
+    const std::optional<std::u16string> next = RunPage(name);
+    if (!next) return name;
+    name = *next;
+  }
+  return {};
+}
+
+std::u16string Runner::RunMenu(const std::u16string& name) {
+  PushMenuHistory(history_, name);
+  MenuScreen screen(owner_, name);
+  screen.SetSettingsList(&settings_);
+  screen.History() = history_;
+  if (screen.DoModal() != kDialogOk) return {};
+  history_ = screen.History();
+  const bool needsQuestion = Is(screen.GetAction(), u"program_exit") && screen.GetLastPressMs() < kSureExitMs;
+  if (needsQuestion && app_.ShowMessage(u"@ask_exit_program", MessageButtons::kYesNo) != MessageAnswer::kYes) return {};
+  return screen.GetAction();
+}
+
+// A page is one of the skin's, or a single setting. Nothing is answered when the name is neither.
+std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
+  const OptionsMenu* menu = FindOptionsMenu(name);
+  const SettingsNode* setting = settings_.FindByKey(name);
+  if (!menu && !setting) return {};
+  SettingsList items;
+  if (menu) {
+    items = BuildOptionsPage(*menu, settings_);
+  } else {
+    items.Append(*setting);
+  }
+
+  if (menu && Is(name, u"settings_mymenu")) {
+    TrQuickMenuDialog page(owner_, menu->menu, items);
+    return ResolveAction(ShowPage(page, name));
+  }
+  TrMenuDialog page(owner_, menu ? menu->menu : u"OptionsDlg");
+  page.SetItems(items);
+  const std::u16string next = ShowPage(page, name);
+  if (page.IsChanged()) {
+    app_.ApplySettingsItem(items, false);
+    MergeSettingsItems(items, settings_);
+  }
+  return next;
+}
+
+std::u16string Runner::ShowPage(TrMenuDialog& page, const std::u16string& name) {
+  PushMenuHistory(history_, name);
+  page.SetTitle(u"@" + name);
+  page.DoModal();
+  return Is(page.GetResultText(), kBack) ? PopMenuHistory(history_, name) : page.GetResultText();
+}
+
+}  // namespace
+
+void RunScreens(TrDialog* owner, std::u16string_view startName) {
+  if (startName == u"null") return;
+  TrApp& app = GetApp();
+  SettingsList& settings = app.GetSettingsList();
+  // Runs nest, and only the outermost one builds the list and empties it.
+  const bool ownsSettings = settings.IsEmpty();
+  {
+    const MapSleep sleep;
+    if (ownsSettings) app.BuildSettingsTree(settings, false);
+    const std::u16string last =
+        Runner(owner, settings).Run(std::u16string(startName.empty() ? u"mainscreens" : startName));
+    if (app.IsExitRequested()) {
+      app.AskExitProgram(true);
+    } else {
+      app.OnLanguageChanged();
+    }
+    Is(last, kBack) ? app.SetMapScreenFlag(true) : app.RefreshMapScreen();
+  }
+  app.RedrawMap(false);
+  if (ownsSettings) settings.Clear();
+}

@@ -1,0 +1,16 @@
+// Loads the skin from the language pack, and loads it again when the screen, the language or the palette has changed.
+//
+// Screens may be open during any of these: each takes its layout and texts anew before it next paints. Core thread only.
+#pragma once
+
+// Reads the pack's documents, indexes its images and chooses the language. False when there is no pack.
+[[nodiscard]] bool InitMenusAtStart();
+// Reads what the skin says about its menus, the quick menu and the palette. It follows the start, once the settings are
+// known, and every change of language.
+void ReloadMenus();
+// After a change between day and night.
+void ReapplySkin();
+// After a change of the screen. A rotation needs other layouts, and another size needs other images too.
+void FitSkinToScreen();
+// At the program's end, before the pack closes.
+void ReleaseSkin();

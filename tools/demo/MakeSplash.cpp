@@ -1,0 +1,75 @@
+#include "MakeSplash.h"
+
+#include <algorithm>
+#include <string>
+
+#include "Images.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/UtilFile.h"
+#include "TrUtils/WideString.h"
+
+namespace {
+
+struct Size {
+  int width;
+  int height;
+};
+// Other screens get the pictures of the first size, from the folder "uni".
+constexpr Size kScreens[] = {{320, 240}, {480, 272}, {800, 480}, {480, 800}, {1000, 600}, {1920, 1080}};
+
+constexpr uint32_t kBackground = 0x16222F, kAccent = 0x1C6FD4;
+
+SvgPicture Plain(Size size, uint32_t color) {
+  SvgPicture picture(size.width, size.height);
+  picture.Paint(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1" preserveAspectRatio="none">)"
+                R"(<rect width="1" height="1" fill="currentColor"/></svg>)",
+                color);
+  return picture;
+}
+
+bool Write(const std::u16string& path, const std::string& bytes) {
+  return WriteWholeFile(path, bytes.data(), bytes.size());
+}
+
+// A card with the name lies in the middle. The program writes the percentage into its right end, and the bar grows below it.
+bool WriteFolder(std::u16string_view name, Size screen) {
+  const int cardHeight = std::min({screen.height / 4, screen.width / 5, 160}), cardWidth = 4 * cardHeight;
+  const int left = (screen.width - cardWidth) / 2, top = (screen.height - cardHeight) / 2;
+  const int inset = cardHeight / 4, percentX = left + cardWidth - cardHeight / 2;
+  constexpr int kLogX = 12, kHidden = 10000;
+  const int numbers[] = {left,
+                         top,
+                         kLogX,
+                         0,
+                         percentX,
+                         0,
+                         kLogX,
+                         0,
+                         kHidden,
+                         kHidden,
+                         kHidden,
+                         kHidden,
+                         left + inset,
+                         top + cardHeight + inset,
+                         cardWidth - 2 * inset};
+  std::u16string config;
+  for (const int number : numbers) config += FormatWide(u"%d\r\n", number);
+
+  SvgPicture card(cardWidth, cardHeight);
+  card.Paint(ReadDrawing("splash/card"), kAccent);
+  const std::u16string folder = ProgramPath(FormatWide(u"splash\\%s\\", name));
+  MakeDirTree(folder);
+  return Write(folder + u"bg.bmp", Plain({2, 2}, kBackground).SurfaceBmp()) &&
+         Write(folder + u"button.bmp", card.ColorBmp()) && Write(folder + u"button_mask.bmp", card.MaskBmp()) &&
+         Write(folder + u"bar.bmp", Plain({4, std::max(cardHeight / 16, 4)}, kAccent).SurfaceBmp()) &&
+         WriteUtf16File(config, folder + u"splash.cfg");
+}
+
+}  // namespace
+
+bool WriteSplash() {
+  return WriteFolder(u"uni", kScreens[0]) && std::ranges::all_of(kScreens, [](Size screen) {
+           return WriteFolder(FormatWide(u"%dx%d", screen.width, screen.height), screen);
+         });
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+// The pictures that show while the program loads, in the folder "splash".
+bool WriteSplash();
