@@ -67,12 +67,10 @@ private:
   ImageSlot Lookup(std::u16string_view name, const ImageVariant& variant, std::u16string_view mask,
                    jBitmap::MaskFlip flip);
   ImageSlot FindOrLoad(std::u16string_view key);
-  ImageSlot LoadMask(std::u16string_view baseKey);
-  ImageSlot ApplyMask(const ImageSlot& image, std::u16string_view key, std::u16string_view mask,
-                      const ImageVariant& variant, jBitmap::MaskFlip flip);
+  ImageSlot FindMask(std::u16string_view imageKey, std::u16string_view maskName, const ImageVariant& variant);
   bool ReadBitmap(std::string_view entry, jBitmap& bitmap);
-  ImageSlot FindStored(std::string_view entry);
-  ImageSlot StoreImage(jBitmap bitmap, std::string_view entry);
+  ImageSlot FindStored(std::string_view blockName);
+  ImageSlot StoreImage(jBitmap bitmap, std::string_view blockName);
   void Forget(const std::u16string& key);
 
   std::map<std::u16string, IndexEntry, std::less<>> packageIndex_;

@@ -18,6 +18,7 @@
 
 class PoiTagIndex;
 class XmlDoc;
+class XmlElement;
 
 struct LanguageRecord {
   int32_t id = 0;
@@ -32,7 +33,7 @@ using TextFallback = std::optional<std::u16string_view>;
 
 class TrResources {
 public:
-  static constexpr int kMaxMenuItems = 32;
+  static constexpr size_t kMaxMenuItems = 32;
 
   // ---- Texts
   // An empty entry counts as missing, and an entry that begins with '@' is an alias. Language 0 is the current one.
@@ -102,7 +103,7 @@ private:
   Resolved Resolve(std::u16string_view key, uint32_t language) const;
   const Node* FindRegistered(std::u16string_view type, std::u16string_view name);
   const LanguageRecord* FindLanguageRecord(uint32_t language) const;
-  void PublishMenuItem(int position, const XmlDoc* item, std::u16string_view palette);
+  void PublishMenuItem(size_t position, const XmlElement& item, std::u16string_view palette);
 
   std::map<uint32_t, StringTable> stringTables_;
   uint32_t currentLanguage_ = 0;

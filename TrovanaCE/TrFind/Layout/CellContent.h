@@ -38,6 +38,7 @@ public:
 
   Kind kind = Kind::kText;
   AttrMap attributes;
+  bool literal = false;            // The attribute "text" is no key, whatever it begins with.
   std::u16string text;             // It is localised.
   std::shared_ptr<jBitmap> image;  // It shows when the cell names no image, or one that is missing.
 
@@ -59,8 +60,6 @@ private:
   Fitted fitted_;
 };
 
-// The look of a cell without a style class, from its attributes.
-CellStyle LookOfAttributes(const AttrMap& attributes);
 // The box that a cell's text is drawn in.
 MapRect TextBoxOf(const LayoutCell& cell);
 // Selects the skin's font in the look's style and size.

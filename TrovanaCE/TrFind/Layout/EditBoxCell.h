@@ -32,11 +32,11 @@ public:
   void SetMasked(bool masked);
 
   void OnChar(char16_t code, bool replace) override;
-  void Refresh() override;
   void Draw(const MapRect& clip, jGraphics& g) override;
 
 private:
   void TextChanged();
+  void ShowText();
   bool DrawCompletion(jGraphics& g);
 
   std::u16string editText_;

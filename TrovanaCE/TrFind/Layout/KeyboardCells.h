@@ -11,9 +11,9 @@
 struct KeyDef {
   std::u16string lower;  // At most four characters.
   std::u16string upper;
-  size_t index = 0;       // The character that the key stands at.
-  uint32_t lastTick = 0;  // When it last typed.
-  bool hasTyped = false;
+  size_t index = 0;        // The character that the key stands at.
+  uint32_t lastTick = 0;   // When it last typed.
+  bool typedLast = false;  // No other key has typed since.
 };
 
 struct KeyMap {
@@ -60,6 +60,7 @@ protected:
 private:
   const std::u16string& CharactersOf(const KeyDef& key) const { return shift_ ? key.upper : key.lower; }
   char16_t CurrentChar(const KeyDef& key) const;
+  TextCellPtr FindPart(std::u16string_view name);
   void Relabel();
   void ShowPressedView(const KeyDef& key, LayoutCell& cell);
   void PlacePressedView();
@@ -76,7 +77,7 @@ private:
   CellPtr pressedViewPos_;   // "key_pressed_view_pos" holds it and is moved above the key.
 };
 
-// Stands in for the device's own input panel.
+// Keeps the room for the device's own input panel, which this device does not have.
 class SystemPanelCell : public KeyboardLayoutCell {
 public:
   using KeyboardLayoutCell::KeyboardLayoutCell;

@@ -109,6 +109,8 @@ public:
   void Resize(int32_t width, int32_t height);
   void ResizeToOwnSize() { Resize(ResolveWidth(), ResolveHeight()); }
   void MoveTo(ScreenPoint origin);
+  // Moves the cell and everything below it as they are, without a new layout and without marking anything dirty.
+  void Offset(int32_t dx, int32_t dy);
 
   // ---- State
   bool IsVisible() const { return visible_; }
@@ -167,6 +169,7 @@ protected:
   virtual void OnPressedChanged(bool) {}
   virtual void OnSelectedChanged(bool) {}
   virtual void OnVisibleChanged(bool) {}
+  virtual void OnChildVisibleChanged() {}
   // Loads a new child from the element under the cursor and appends it. False when the layout has grown too large.
   bool LoadChild(CellPtr child, XmlDoc& doc);
 
@@ -178,9 +181,9 @@ protected:
 private:
   void SetParent(LayoutCell* parent);
   void PlaceBox(ScreenPoint origin, int32_t width, int32_t height);
-  void ComputeInsets();
   int32_t ResolveSize(SizeSpec spec, int32_t (LayoutCell::*extent)() const) const;
   void LoadChildren(XmlDoc& doc);
+  CellPtr Walk(CellVisitor& visitor, bool reverse);
 
   LayoutCell* parent_ = nullptr;
   std::weak_ptr<LayoutCell> parentAlive_;

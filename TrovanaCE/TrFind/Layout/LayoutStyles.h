@@ -54,6 +54,8 @@ struct CellStyle {
   int32_t margins = 0;
 };
 
+// The look of a cell without a style class, from its attributes.
+CellStyle LookOfAttributes(const AttrMap& attributes);
 // The size of the font, as SetFontSize takes it, for a size of the skin on this screen.
 double FontPixels(int32_t fontSize);
 

@@ -12,6 +12,8 @@ public:
   void PlaceChild(LayoutCell& child, ScreenPoint point) const;
 
 protected:
+  void OnChildVisibleChanged() override { RequestLayout(); }
+
   int32_t spacing_ = 0;  // The pixels between two children.
 };
 
@@ -20,6 +22,9 @@ class HorizontalPanel : public TextCell {
 public:
   using TextCell::TextCell;
   void LayoutChildren() override;
+
+protected:
+  void OnChildVisibleChanged() override { RequestLayout(); }
 };
 
 // "table": rows "tr" of a height, each with cells "td". Nothing is wrapped or cut off.

@@ -13,6 +13,8 @@ public:
 
   // The text may be a key. Like the other setters, it shows at the next paint.
   void SetText(std::u16string_view text) { SetAttribute(u"text", text); }
+  // For what the user typed or a map holds: the text shows as it is, even when it begins with '@'.
+  void SetLiteralText(std::u16string_view text);
   void SetAttribute(std::u16string_view name, std::u16string_view value);
   void SetImage(std::shared_ptr<jBitmap> image);
   // The localised text, as of the last refresh.
