@@ -5,8 +5,8 @@
 #include <stdexcept>
 
 #include "Images.h"
-#include "Texts.h"
 #include "TrUtils/Paths.h"
+#include "packer/SkinPacker.h"
 
 std::string ReadDrawing(std::string_view name) {
   const std::string path = DEMO_ICON_FOLDER "/" + std::string(name) + ".svg";
@@ -21,6 +21,6 @@ bool WriteLangPack() {
   AddScreenImages(pack);
   AddManeuverImages(pack);
   AddTextures(pack);
-  AddTexts(pack);
+  AddSkin(pack);
   return WriteZip(ProgramPath(u"LangPack.rsr"), pack);
 }

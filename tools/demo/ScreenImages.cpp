@@ -80,16 +80,7 @@ constexpr const char* kButtons[] = {"ico_2D",
 
 // One size for all screens, which stretch them.
 constexpr int kGeneralSize = 48;
-constexpr Row kGeneral[] = {{"selected", "general/selected"},
-                            {"unselected", "general/unselected"},
-                            {"partselected", "general/partselected"},
-                            {"radio_sel", "general/radio_sel"},
-                            {"radio_unsel", "general/radio_unsel"},
-                            {"opened_checklist", "general/opened"},
-                            {"closed_checklist", "general/closed"},
-                            {"opened_radiogroup", "general/opened"},
-                            {"closed_radiogroup", "general/closed"},
-                            {"menu_line_down", "general/line"},
+constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},
                             {"menu_delimiter", "general/line"},
                             {"sound_on", "general/sound_on"},
                             {"sound_off", "general/sound_off"},

@@ -4,9 +4,7 @@
 
 #include "TrUtils/CodePage.h"
 
-namespace {
-
-std::string Escaped(std::string_view text) {
+std::string XmlEscaped(std::string_view text) {
   std::string out;
   for (const char c : text) {
     switch (c) {
@@ -29,12 +27,10 @@ std::string Escaped(std::string_view text) {
   return out;
 }
 
-}  // namespace
-
 std::string Element(std::string_view tag, std::initializer_list<XmlAttr> attributes, std::string_view inside) {
   std::string out = "<" + std::string(tag);
   for (const XmlAttr& attribute : attributes) {
-    out += std::string(" ") + attribute.name + "=\"" + Escaped(attribute.value) + '"';
+    out += std::string(" ") + attribute.name + "=\"" + XmlEscaped(attribute.value) + '"';
   }
   if (inside.empty()) return out + "/>\n";
   return out + ">" + std::string(inside) + "</" + std::string(tag) + ">\n";

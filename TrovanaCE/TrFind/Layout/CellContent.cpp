@@ -7,6 +7,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/LayoutCell.h"
 #include "TrFind/Layout/MapIndicators.h"
+#include "TrFind/Layout/SmoothImage.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/WideString.h"
@@ -50,7 +51,8 @@ void DrawImage(jGraphics& g, const MapRect& rect, const jBitmap& image, const Ce
   const int32_t y = rect.top + AlignedOffset(look.alignFlags, kAlignMiddle, kAlignBottom, room.height - size.height);
   if (look.bgMode == ImageMode::kDirect) return DrawBitmap16(g, x, y, image);
   const int opacity = look.bgImageAlpha > 0 && look.bgImageAlpha < 256 ? look.bgImageAlpha : 256;
-  DrawBitmapInRect(g, {x, y, x + size.width, y + size.height}, image, opacity);
+  const bool shrinks = size.width < image.GetWidth() && size.height < image.GetHeight();
+  (shrinks ? DrawImageShrunk : DrawBitmapInRect)(g, {x, y, x + size.width, y + size.height}, image, opacity);
 }
 
 int32_t WrappedHeight(jGraphics& g, std::u16string_view text, int32_t width) {

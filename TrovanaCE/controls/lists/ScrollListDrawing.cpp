@@ -108,6 +108,9 @@ bool ScrollListElement::DrawScrolled(const MapRect& area, jGraphics& g) {
 }
 
 void ScrollListElement::DrawRows(const MapRect& area, jGraphics& g) {
+  // The colour of the class follows day and night, which an attribute cannot do.
+  const CellStyle* style = GetStyleClass();
+  const uint32_t delimiterColor = delimiterColor_.value_or(style ? style->borderColor : 0);
   const ClipScope scope(g, area);
   for (size_t i = 0; i < children_.size(); ++i) {
     const CellPtr row = children_[i];
@@ -117,7 +120,7 @@ void ScrollListElement::DrawRows(const MapRect& area, jGraphics& g) {
     row->Paint(area, g);
     const int32_t y = row->GetFullRect().bottom;
     const bool isLast = i + 1 == children_.size() && !HasRow(first_ + i + 1);
-    if (!isLast) g.FillRect({area.left, y, area.right, y + 1}, delimiterColor_);
+    if (!isLast) g.FillRect({area.left, y, area.right, y + 1}, delimiterColor);
   }
 }
 

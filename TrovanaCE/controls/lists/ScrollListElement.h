@@ -168,7 +168,7 @@ private:
   std::optional<Flick> flick_;
   std::optional<uint32_t> interruptedTick_;  // When the user's input last cut a fling short.
 
-  uint32_t delimiterColor_ = 0;
+  std::optional<uint32_t> delimiterColor_;
   std::u16string headerClass_;
   std::u16string footerClass_;
   jGraphics* surface_ = nullptr;
