@@ -10,6 +10,7 @@
 #include "core/TrWnd.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/TrNaviView.h"
+#include "netsvc/TcpSocket.h"
 #include "platform/Clock.h"
 
 using enum SystemMessageId;
@@ -93,6 +94,8 @@ void FreeMapMemory() {
 void OnAnyScreen(const SystemMessage& message) {
   CoreContext& core = GetCoreContext();
   switch (message.id) {
+    case kSocket:
+      return TcpSocket::DispatchSocketEvent(message.P(1), message.P(2));
     case kSaveSettings:
       GetApp().SaveSettings(true);
       return;

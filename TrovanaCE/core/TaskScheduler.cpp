@@ -114,7 +114,10 @@ bool TaskScheduler::OnJobFinished(Job* job) {
       found = true;
       entry.running = false;
       entry.since = now_;
-      if (entry.task) entry.waitMs = entry.periodMs = entry.task->GetPeriod();
+      if (entry.task) {
+        entry.job = nullptr;  // it may go now, and another job take its address
+        entry.waitMs = entry.periodMs = entry.task->GetPeriod();
+      }
       entry.removed = entry.repeat == kOnce;
     }
   }

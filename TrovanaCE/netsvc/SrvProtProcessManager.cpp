@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "TrUtils/HistoryLog.h"
+#include "netsvc/SrvProtSession.h"
+#include "netsvc/TcpSocket.h"
 #include "platform/Clock.h"
 
 namespace {
@@ -10,6 +12,7 @@ namespace {
 constexpr uint32_t kTickMs = 1000;
 constexpr uint32_t kCheckMs = 120'000;
 constexpr uint32_t kHangingMs = 180'000;
+constexpr uint32_t kWorkersWaitMs = 1000;
 
 }  // namespace
 
@@ -20,7 +23,34 @@ SrvProtProcessManager::SrvProtProcessManager(TaskScheduler& root, HistoryLogger&
   root_.AddTask(kRepeat, kTickMs, &launcher_);
 }
 
-SrvProtProcessManager::~SrvProtProcessManager() { root_.RemoveTask(&launcher_); }
+SrvProtProcessManager::~SrvProtProcessManager() {
+  EndSessions();
+  root_.RemoveTask(&launcher_);
+}
+
+SessionHandle SrvProtProcessManager::AddSession(std::unique_ptr<SrvProtSession> session) {
+  AddJob(session.get());
+  return AdoptSession(std::move(session));
+}
+
+SessionHandle SrvProtProcessManager::AdoptSession(std::unique_ptr<SrvProtSession> session) {
+  session->manager_ = this;
+  return SessionHandle(sessions_.emplace_back(std::move(session)));
+}
+
+void SrvProtProcessManager::EndSessions() {
+  while (!sessions_.empty()) sessions_.back()->Cancel();
+  TcpSocket::WaitForWorkers(kWorkersWaitMs);
+}
+
+std::unique_ptr<SrvProtLink> SrvProtProcessManager::CreateLink(SrvProtSessionEvents& events) const {
+  if (linkFactory_) return linkFactory_(events);
+  return std::make_unique<TcpSocket>(events);
+}
+
+void SrvProtProcessManager::Release(const SrvProtSession& session) {
+  std::erase_if(sessions_, [&](const auto& held) { return held.get() == &session; });
+}
 
 void SrvProtProcessManager::Launcher::Start() {
   manager.Tick(platform::TickCount());

@@ -66,6 +66,7 @@ bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
     traffic_ = nullptr;
     usualSpeeds_ = nullptr;
   }
+  jams_.OnRoadsChanged();
   roads_ = std::move(roads);
   Account();
   return true;
@@ -147,6 +148,12 @@ uint32_t MapRouter::SpeedKmh(uint32_t state) {
 void MapRouter::SetTraffic(std::unique_ptr<jJamLayer> layer) {
   traffic_ = std::move(layer);
   Account();
+}
+
+void MapRouter::RemoveWays(std::span<const int32_t> ways) {
+  if (ways.empty()) return;
+  for (const int32_t way : ways) roads_.cache.SetSpeed(way, 0);
+  roads_.graph.Refresh(roads_.cache);
 }
 
 void MapRouter::SetUsualSpeeds(std::unique_ptr<jJamLayer> layer) {

@@ -19,6 +19,7 @@
 #include "VmJCore/Route/graph/jNdxGraph.h"
 #include "VmJCore/Route/graph/jNdxYard.h"
 #include "VmJCore/Route/search/OpenedRoads.h"
+#include "VmJCore/Route/traffic/RouterTraffic.h"
 #include "mapdata/MapRouter.h"
 
 class jRouUpdate;
@@ -66,6 +67,11 @@ public:
   const jJamLayer* UsualSpeeds() const { return usualSpeeds_.get(); }
   void SetTraffic(std::unique_ptr<jJamLayer> layer);
   void SetUsualSpeeds(std::unique_ptr<jJamLayer> layer);
+  std::unique_ptr<jJamLayer> TakeTraffic() { return std::move(traffic_); }
+  // What fills the layers.
+  RouterTraffic& Jams() { return jams_; }
+  // These ways are no roads any more, until the roads are read again.
+  void RemoveWays(std::span<const int32_t> ways);
 
 private:
   struct Roads {
@@ -95,4 +101,5 @@ private:
   std::unique_ptr<jJamLayer> traffic_;
   std::unique_ptr<jJamLayer> usualSpeeds_;
   size_t accounted_ = 0;
+  RouterTraffic jams_{*this};
 };

@@ -86,3 +86,7 @@ std::u16string jRouteMapSource::GetObjectName(uint32_t street) {
 std::unique_ptr<jStream> jRouteMapSource::OpenStream(ChartText name) const {
   return chart_ ? chart_->OpenObjectStream(mapsFolder_, name, false, false) : nullptr;
 }
+
+std::unique_ptr<jStream> jRouteMapSource::OpenSeekableStream(ChartText name) const {
+  return chart_ ? chart_->OpenObjectStream(mapsFolder_, name, true, false) : nullptr;
+}

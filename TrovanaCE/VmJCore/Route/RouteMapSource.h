@@ -60,6 +60,7 @@ public:
 
   // Part of the road graph. Null when the chart lacks it. Ends before the source does.
   std::unique_ptr<jStream> OpenStream(ChartText name) const;
+  std::unique_ptr<jStream> OpenSeekableStream(ChartText name) const;
 
 private:
   ChartText SheetName() const { return IsSubRouter() ? ChartText::kYards : ChartText::kRoads; }

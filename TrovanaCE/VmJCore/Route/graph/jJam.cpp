@@ -1,6 +1,7 @@
 #include "VmJCore/Route/graph/jJam.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "TrUtils/ErrorLog.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
@@ -57,6 +58,13 @@ void jJamDense::SetSpeed(uint32_t state, JamSpeed speed) {
       return;
     }
     ++link;
+  }
+}
+
+void jJamDense::TakeLinkSpeeds(std::span<const uint8_t> speeds) {
+  assert(speeds.size() == links_.size());
+  for (size_t link = 0; link < links_.size(); ++link) {
+    if ((speeds[link] & kNoSpeed) != kNoSpeed) links_[link] = speeds[link];
   }
 }
 

@@ -54,6 +54,8 @@ public:
   bool IsAvailable() const override { return true; }
   size_t GetDataSize() const override { return states_.size() + links_.size(); }
   void SetSpeed(uint32_t state, JamSpeed speed) override;
+  // A byte for each link, which is taken with its kSet unless it has no speed.
+  void TakeLinkSpeeds(std::span<const uint8_t> speeds);
 
 private:
   void SetStateSpeed(uint32_t state, uint8_t speed);
@@ -79,6 +81,7 @@ public:
   enum Use { kTraffic, kUsual };
   jJamTable(const jNdxGraph& graph, Use use) : graph_(graph), use_(use) {}
 
+  std::span<const Entry> Entries() const { return entries_; }
   // Those of a state, the one without a target first.
   std::span<const Entry> EntriesOf(uint32_t state) const;
 

@@ -1,0 +1,186 @@
+#include "VmJCore/Route/traffic/RouterTraffic.h"
+
+#include <utility>
+
+#include "TrUtils/TimeUtils.h"
+#include "TrUtils/jStream.h"
+#include "VmJCore/Route/JamStore.h"
+#include "VmJCore/Route/MapRouter.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr size_t kLargestTable = 2048;  // more speeds go into a dense layer
+constexpr int32_t kBypassMs = 20 * 60'000;
+constexpr JamSpeed kBypassSpeed = {.speedKmh = 1};
+constexpr double kMinutesPerDay = 1440;
+
+bool HasWay(const jNdxGraph& graph, int32_t way) { return std::abs(int64_t{way}) < graph.ElementCount(); }
+
+// Records come from outside, and may be for another chart.
+bool IsOnRoad(MapRouter& router, const JamRecord& record) {
+  const jNdxGraph& graph = *router.Graph();
+  return HasWay(graph, record.way) && HasWay(graph, record.nextWay) && router.Cache()->HasRoad(record.way);
+}
+
+uint32_t TargetOf(const JamRecord& record) { return record.nextWay != 0 ? jNdxGraph::StateOf(record.nextWay) : 0; }
+
+// A dense layer takes the first speed that it gets for a road as that of the whole road, unless it closes a turn.
+bool SpeaksForWholeRoad(const JamRecord& record, int32_t previousWay) {
+  return record.nextWay == 0 || (record.speedKmh != 0 && record.way != previousWay);
+}
+
+}  // namespace
+
+// The forecast
+
+void RouterTraffic::ApplyForecast() {
+  const auto open = [this] { return router_.Source().OpenSeekableStream(ChartText::kJamStatistics); };
+  if (!std::exchange(hasLookedForForecast_, true)) {
+    if (const auto file = open()) forecast_ = ForecastTable::Load(*file, router_.Source().Identity());
+  }
+  if (!forecast_) return;
+  const std::optional<uint32_t> slot = forecast_->FindSlot(TimeNow());
+  if (slot && slot == forecastSlot_) return;
+  forecastSlot_ = slot;
+  const std::unique_ptr<jStream> file = slot ? open() : nullptr;
+  std::vector<JamRecord> records;
+  const bool hasSpeeds = file && ForecastTable::ReadSlot(*file, *slot, records) && !records.empty();
+  router_.SetUsualSpeeds(hasSpeeds ? ForecastLayer(records) : nullptr);
+}
+
+std::unique_ptr<jJamLayer> RouterTraffic::ForecastLayer(std::span<const JamRecord> records) {
+  const bool isDense = records.size() > kLargestTable;
+  std::unique_ptr<jJamLayer> layer;
+  if (isDense) {
+    layer = std::make_unique<jJamDense>(*router_.Graph(), *router_.Cache());
+  } else {
+    layer = std::make_unique<jJamTable>(*router_.Graph(), jJamTable::kUsual);
+  }
+  int32_t previousWay = 0;
+  for (const JamRecord& record : records) {
+    const bool isWhole = isDense && SpeaksForWholeRoad(record, std::exchange(previousWay, record.way));
+    if (!IsOnRoad(router_, record)) continue;
+    layer->SetSpeed(jNdxGraph::StateOf(record.way), {record.speedKmh, isWhole ? 0 : TargetOf(record)});
+  }
+  layer->Finish();
+  return layer;
+}
+
+// The traffic
+
+bool RouterTraffic::BeginRefresh() {
+  if (!router_.Graph()) return false;
+  ApplyForecast();
+  const uint32_t now = platform::TickCount();
+  while (!bypassed_.empty() && static_cast<int32_t>(now - bypassed_.front().tick) >= kBypassMs) bypassed_.pop_front();
+  return true;
+}
+
+bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
+  if (!BeginRefresh()) return false;
+  if (jams.variant == kSnapshot) return ApplySnapshot(jams.bytes, jams.isStale);
+  if (jams.variant != kRecords) return true;
+  std::vector<JamRecord> records;
+  if (!DecodeJamPacket(jams.bytes, records)) return false;
+  ApplyRecords(records, (now - jams.time) * kMinutesPerDay);
+  return true;
+}
+
+bool RouterTraffic::ClearJams() {
+  if (!BeginRefresh()) return false;
+  Install(bypassed_.empty() ? nullptr : NewTraffic(0));
+  return true;
+}
+
+// A speed byte for each state, in the order of the chart's file, then one for each link.
+bool RouterTraffic::ApplySnapshot(std::span<const uint8_t> bytes, bool closuresOnly) {
+  const jNdxGraph& graph = *router_.Graph();
+  if (bytes.size() != size_t{graph.StateCount()} + graph.LinkCount()) return false;
+  std::unique_ptr<jJamDense> traffic = NewDenseTraffic();
+  std::vector<int32_t> closed;
+  const auto elements = static_cast<int32_t>(graph.ElementCount());
+  for (int32_t way = 1 - elements; way < elements; ++way) {
+    const uint32_t speed = bytes[static_cast<size_t>(elements + way)] & jJamLayer::kNoSpeed;
+    if (way == 0 || speed == jJamLayer::kNoSpeed || (closuresOnly && speed != 0)) continue;
+    if (speed == 0 && router_.Cache()->HasRoad(way)) closed.push_back(way);
+    traffic->SetSpeed(jNdxGraph::StateOf(way), {speed});
+  }
+  if (!closuresOnly) traffic->TakeLinkSpeeds(bytes.subspan(graph.StateCount()));
+  Install(std::move(traffic), closed);
+  return true;
+}
+
+void RouterTraffic::ApplyRecords(std::span<const JamRecord> records, double minutesPassed) {
+  std::unique_ptr<jJamLayer> traffic = NewTraffic(records.size());
+  const bool isDense = dynamic_cast<jJamDense*>(traffic.get()) != nullptr;
+  std::vector<int32_t> closed;
+  int32_t previousWay = 0;  // of the records that were taken
+  for (const JamRecord& record : records) {
+    const bool closesRoad = record.nextWay == 0 && record.speedKmh == 0;
+    if (!IsOnRoad(router_, record) || !(closesRoad || record.endMinutes >= minutesPassed)) continue;
+    if (closesRoad) closed.push_back(record.way);
+    const uint32_t state = jNdxGraph::StateOf(record.way);
+    if (isDense ? SpeaksForWholeRoad(record, previousWay) : record.nextWay == 0)
+      traffic->SetSpeed(state, {record.speedKmh});
+    if (record.nextWay != 0) traffic->SetSpeed(state, {record.speedKmh, TargetOf(record)});
+    previousWay = record.way;
+  }
+  if (!isDense && previousWay == 0 && bypassed_.empty()) traffic = nullptr;
+  Install(std::move(traffic), closed);
+}
+
+// A search reads either one dense layer or the tables, so a dense layer of traffic includes the usual speeds.
+std::unique_ptr<jJamDense> RouterTraffic::NewDenseTraffic() {
+  const jNdxGraph& graph = *router_.Graph();
+  if (const auto* usual = dynamic_cast<const jJamDense*>(router_.UsualSpeeds()))
+    return std::make_unique<jJamDense>(graph, *usual);
+  auto base = std::make_unique<jJamDense>(graph, *router_.Cache());
+  const auto* usual = dynamic_cast<const jJamTable*>(router_.UsualSpeeds());
+  if (!usual) return base;
+  for (const jJamTable::Entry& entry : usual->Entries())
+    base->SetSpeed(entry.state, {entry.SpeedKmh(), entry.Target()});
+  return std::make_unique<jJamDense>(graph, *base);
+}
+
+std::unique_ptr<jJamLayer> RouterTraffic::NewTraffic(size_t speedCount) {
+  const auto* usual = dynamic_cast<const jJamTable*>(router_.UsualSpeeds());
+  const size_t total = speedCount + bypassed_.size() + (usual ? usual->Entries().size() : 0);
+  if (total > kLargestTable || (router_.UsualSpeeds() && !usual)) return NewDenseTraffic();
+  return std::make_unique<jJamTable>(*router_.Graph(), jJamTable::kTraffic);
+}
+
+void RouterTraffic::Install(std::unique_ptr<jJamLayer> traffic, std::span<const int32_t> closedWays) {
+  if (traffic) {
+    AddBypassedWays(*traffic);
+    traffic->Finish();
+  }
+  router_.SetTraffic(std::move(traffic));
+  router_.RemoveWays(closedWays);
+}
+
+// The bypass
+
+void RouterTraffic::AddBypass(std::span<const int32_t> ways) {
+  for (const int32_t way : ways) bypassed_.push_back({way, platform::TickCount()});
+  if (!router_.Graph() || bypassed_.empty()) return;
+  std::unique_ptr<jJamLayer> traffic = router_.TakeTraffic();
+  Install(traffic ? std::move(traffic) : NewTraffic(0));
+}
+
+void RouterTraffic::AddBypassedWays(jJamLayer& traffic) {
+  for (const Bypassed& bypassed : bypassed_) {
+    if (HasWay(*router_.Graph(), bypassed.way)) traffic.SetSpeed(jNdxGraph::StateOf(bypassed.way), kBypassSpeed);
+  }
+}
+
+uint32_t RouterTraffic::MeanSpeedKmh(uint32_t state) {
+  std::vector<JamSpeed> speeds;
+  for (const jJamLayer* layer : {router_.Traffic(), router_.UsualSpeeds()}) {
+    if (layer && speeds.empty()) layer->AddSpeeds(state, speeds);
+  }
+  if (speeds.empty()) return router_.Cache() ? router_.Cache()->SpeedKmh(jNdxGraph::WayOf(state)) : 0;
+  uint32_t sum = 0;
+  for (const JamSpeed speed : speeds) sum += speed.speedKmh;
+  return sum / static_cast<uint32_t>(speeds.size());
+}

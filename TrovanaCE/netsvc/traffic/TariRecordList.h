@@ -1,0 +1,29 @@
+// Collects the car's passages and uploads them every half minute. A passage leaves the list only when it has been sent;
+// the newest 512 of those that wait outlast the program in ta.bin. Core thread only.
+#pragma once
+
+#include "VmJCore/Route/traffic/TariRecord.h"
+#include "netsvc/SrvProtSession.h"
+
+class TariRecordList final : private Task {
+public:
+  // Both must outlive it: it takes the last passages as it goes.
+  TariRecordList(TariDataSource& source, SrvProtProcessManager& manager);
+  ~TariRecordList() override;
+
+private:
+  class Session;
+
+  Job* CreateJob() override;
+  uint32_t GetPeriod() override { return 30'000; }
+  std::string GetTaskName() override { return "TARI"; }
+  void OnUploaded();
+  void Load();
+  void Save();
+
+  TariDataSource& source_;
+  SrvProtProcessManager& manager_;
+  std::vector<TariRecord> records_;
+  bool isFileDamaged_ = false;
+  SessionHandle session_;
+};

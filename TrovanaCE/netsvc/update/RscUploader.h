@@ -1,0 +1,41 @@
+// Downloads one item of the catalog, in blocks, into a temporary file beside its destination. What an earlier attempt
+// left there is not fetched again. The file is left to the listener: nothing here renames or runs it. Core thread only.
+#pragma once
+
+#include "TrUtils/UtilFile.h"
+#include "netsvc/update/ResCatalog.h"
+
+class DownloadListener {
+public:
+  virtual void OnProgress(const CatalogItem& item, uint32_t received) = 0;
+  // Exactly one of these two is called, after the session has ended.
+  virtual void OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) = 0;
+  virtual void OnDownloadFailed(const CatalogItem& item, ErrorClass error) = 0;
+
+protected:
+  ~DownloadListener() = default;
+};
+
+class RscUploader final : public SrvProtRequestSession {
+public:
+  // What is asked for. Only a file of whole blocks is taken for the sound beginning of a download.
+  static constexpr uint32_t kBlockSize = 32767;
+
+  RscUploader(DownloadListener& listener, SrvProtRequest request, CatalogItem item, std::u16string_view folder);
+
+private:
+  bool CanStart() override;
+  void Step(int action) override;
+  void OnLinkError(int action, LinkOperation operation, LinkError error) override;
+  void OnFailed(ErrorClass error) override;
+  void SendRange();
+  void WriteBlock();
+  void Complete();
+
+  DownloadListener& listener_;
+  const CatalogItem item_;
+  const std::u16string folder_;
+  std::u16string temporaryPath_;
+  UtilFile file_;
+  uint32_t received_ = 0;
+};

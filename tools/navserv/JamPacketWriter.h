@@ -1,0 +1,18 @@
+// Writes the packet in which a chart's jams travel.
+#pragma once
+
+#include "navserv/Connection.h"
+
+namespace navserv {
+
+struct Jam {
+  int32_t way = 0;
+  int32_t nextWay = 0;  // the jam is for those who drive on there; 0 for all
+  uint32_t minutes = 0;
+  uint32_t speedKmh = 0;  // 0 closes the road
+};
+
+// Sorted, bit-packed and scrambled.
+Bytes WriteJamPacket(std::vector<Jam> jams);
+
+}  // namespace navserv

@@ -1,0 +1,63 @@
+// Plays services over TCP, each on a free port of the loopback interface, from its construction to its destruction. It
+// has threads of its own, and any thread may call it.
+#pragma once
+
+#include <list>
+#include <mutex>
+#include <thread>
+
+#include "navserv/Service.h"
+
+namespace navserv {
+
+class Server {
+public:
+  // Throws std::system_error when it can't listen.
+  explicit Server(Services services);
+  ~Server();
+
+  uint16_t Port(std::string_view role);
+  // The text of a servers.ini that leads a program here.
+  std::string HostsText() const;
+
+  // Holds for the connections that follow, or for so many of them.
+  void SetFault(std::string_view role, Fault fault, int connections = -1);
+  // The connections whose clients wait for a reply that will never come.
+  int StalledConnections() const { return stalled_; }
+
+  // From now on exchanges are kept.
+  void Record() { recording_ = true; }
+  // Those that have ended, oldest first. Waits a moment for the ones that are still going on.
+  std::vector<Exchange> Exchanges(std::string_view role);
+
+private:
+  struct Endpoint {
+    Service service;
+    uint16_t port = 0;
+    int holder = -1;  // keeps the port while nobody listens
+    int listener = -1;
+    std::thread acceptor;
+    Fault fault;
+    int faultsLeft = 0;
+    int open = 0;
+    std::vector<Exchange> exchanges;
+  };
+  struct Client {
+    int socket = -1;  // -1 when it has been served
+    std::thread thread;
+  };
+
+  Endpoint& Find(std::string_view role);
+  void Listen(Endpoint& endpoint);
+  void StopListening(Endpoint& endpoint);
+  void AcceptClients(Endpoint& endpoint);
+  void Serve(Endpoint& endpoint, Client& client, Fault fault);
+
+  std::list<Endpoint> endpoints_;
+  std::mutex mutex_;  // guards the clients, and the endpoints' faults, counts and exchanges
+  std::list<Client> clients_;
+  std::atomic<int> stalled_ = 0;
+  std::atomic<bool> recording_ = false;
+};
+
+}  // namespace navserv

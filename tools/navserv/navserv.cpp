@@ -1,0 +1,54 @@
+// navserv FOLDER HOSTS_FILE [PROCESS_ID]: plays the online services from the files of the folder, on this machine only.
+//
+// It writes their addresses into the hosts file, which is a program's servers.ini, and takes that away when it ends: on
+// a signal, or when the named process has gone. A hosts file that somebody else wrote is left alone.
+#include <signal.h>
+
+#include <cstdio>
+#include <fstream>
+
+#include "navserv/Server.h"
+
+namespace {
+
+constexpr std::string_view kOwnHeading = "# Written by navserv, and good while that runs.";
+
+bool IsSomebodyElses(const std::filesystem::path& hosts) {
+  std::string heading;
+  return std::getline(std::ifstream(hosts), heading) && heading != kOwnHeading;
+}
+
+// Returns on one of the signals, or when the process is gone.
+void WaitForEnd(const sigset_t& signals, pid_t process) {
+  const timespec pause{.tv_sec = 0, .tv_nsec = 200'000'000};
+  while (sigtimedwait(&signals, nullptr, &pause) < 0 && (process == 0 || kill(process, 0) == 0)) continue;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+  if (count != 3 && count != 4) {
+    std::fprintf(stderr, "Usage: %s FOLDER HOSTS_FILE [PROCESS_ID]\n", arguments[0]);
+    return 2;
+  }
+  const std::filesystem::path hosts = arguments[2];
+  if (IsSomebodyElses(hosts)) {
+    std::fprintf(stderr, "%s names other servers, so the demo's own are not started.\n", hosts.c_str());
+    return 1;
+  }
+  sigset_t signals;
+  sigemptyset(&signals);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) sigaddset(&signals, signal);
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+
+  navserv::Server server(navserv::AllServices(arguments[1]));
+  const std::string text = std::string(kOwnHeading) + "\n" + server.HostsText();
+  if (!(std::ofstream(hosts) << text << std::flush)) throw std::runtime_error("Can't write " + hosts.string());
+  WaitForEnd(signals, count == 4 ? std::stoi(arguments[3]) : 0);
+  // A later server may have written its own addresses meanwhile.
+  if (navserv::ReadFile(hosts) == navserv::Bytes(text.begin(), text.end())) std::filesystem::remove(hosts);
+  return 0;
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
