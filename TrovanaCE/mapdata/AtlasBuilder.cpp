@@ -179,7 +179,9 @@ void AtlasBuilder::LinkCountries() {
     chart.record.parent = isCountry ? ChartRecord::kTopLevel : ChartRecord::kDetached;
     if (!isCountry) continue;
     for (const std::u16string& name : chart.listed) {
-      if (const int listed = find(name); listed != -1 && listed < i) charts_[listed].record.parent = i;
+      const int listed = find(name);
+      if (listed > i) charts_[listed].mayBeCountry = true;
+      if (listed != -1 && listed < i) charts_[listed].record.parent = i;
     }
   }
 }

@@ -164,6 +164,13 @@ TEST(Atlas, PutsChartsUnderTheirCountries) {
   EXPECT_EQ(maps.GetChart(0)->coverage.empty(), false);
 }
 
+TEST(Atlas, KeepsAChartThatAnEarlierOneListsAsACountry) {
+  MapFolder folder;
+  folder.Write("land.trmap", {.box = {29, 58, 33, 61}, .mapId = 1, .regionMap = 1, .subMaps = {"coast.trmap"}});
+  folder.Write("coast.trmap", {.box = kCoast.box, .mapId = 2, .regionMap = 0});
+  EXPECT_EQ(Start().maps.GetChart(1)->parent, ChartRecord::kTopLevel);
+}
+
 TEST(Atlas, MarksDamagedChartsAndLeavesThemOut) {
   MapFolder folder;
   ChartSketch damaged = kTown;

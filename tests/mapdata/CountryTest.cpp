@@ -8,6 +8,8 @@
 #include "TrUtils/UtilFile.h"
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
+#include "charts/SheetWriterA.h"
+#include "charts/SheetWriterB.h"
 #include "country/Chance.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/chart/ChartDescriptor.h"
@@ -115,18 +117,26 @@ TEST(RegionChart, DrawsNothingBesideItsRegion) {
   }
 }
 
-TEST(SheetWriter, ObjectsComeBack) {
+struct SheetFormats : testing::TestWithParam<uint32_t> {};
+INSTANTIATE_TEST_SUITE_P(Both, SheetFormats, testing::Values(kSheetFormatA, kSheetFormatB));
+
+TEST_P(SheetFormats, ObjectsComeBack) {
+  const bool isB = GetParam() == kSheetFormatB;
+  const double tolerance = kOneUnit + isB;  // format B drops a bit
   struct Thing {
     uint16_t objectClass;
     std::vector<GeoPoint> line;
     std::u16string text;
     uint32_t number;
     double real;
+    std::vector<int16_t> heights;
   };
   constexpr std::u16string_view kLetters = u"ABČĆŽabcščćžđ (1.)АБВЁабвёж№«»";
   Chance chance(5);
   std::vector<Thing> things;
-  SheetWriterA writer(kHome);
+  SheetWriterA writerA(kHome);
+  SheetWriterB writerB(kHome);
+  SheetBuilder& writer = isB ? static_cast<SheetBuilder&>(writerB) : writerA;
   for (int i = 0; i < 300; ++i) {
     Thing& thing = things.emplace_back();
     thing.objectClass = static_cast<uint16_t>(chance.Below(30000));
@@ -138,17 +148,18 @@ TEST(SheetWriter, ObjectsComeBack) {
     GeoPoint point = {kHome.lat + chance.Between(-0.3, 0.3), kHome.lon + chance.Between(-0.3, 0.3)};
     for (uint32_t k = i % 3 == 0 ? 1 : 3 + chance.Below(300); k > 0; --k) {
       thing.line.push_back(point);
-      point = {point.lat + (step + 2e-6) * (chance.OneIn(2) ? 1 : -1), point.lon + chance.Between(-step, step)};
+      if (i % 6 == 1) thing.heights.push_back(static_cast<int16_t>(chance.Below(300)));
+      point = {point.lat + (step + 4e-6) * (chance.OneIn(2) ? 1 : -1), point.lon + chance.Between(-step, step)};
     }
     const ObjectValue values[] = {{1, thing.number}, {2, std::u16string_view(thing.text)}, {3, thing.real}};
     if (i % 3 == 0) writer.AddPoint(thing.objectClass, values, point = thing.line[0]);
-    if (i % 3 == 1) writer.AddLine(thing.objectClass, values, thing.line);
+    if (i % 3 == 1) writer.AddLine(thing.objectClass, values, thing.line, thing.heights);
     if (i % 3 == 2) writer.AddArea(thing.objectClass, values, std::vector{thing.line, thing.line});
   }
 
   const TempDevice device;
   ChartWriter file(MapsPath(u"a.trmap"), {0, 0, 1, 1}, {});
-  file.Set(ChartNumber::kSheetFormat, kSheetFormatA);
+  file.Set(ChartNumber::kSheetFormat, GetParam());
   file.AddMember(ChartText::kRoads, "things", writer.Finish());
   ASSERT_TRUE(file.Finish());
   ChartDescriptor chart;
@@ -158,13 +169,14 @@ TEST(SheetWriter, ObjectsComeBack) {
     SCOPED_TRACE(i);
     const Thing& thing = things[i];
     ChartCursor object;
-    ASSERT_TRUE(sheet.CursorAt(i, object) && object.ReadAttributes());
+    ASSERT_TRUE(sheet.CursorAt(i + isB, object) && object.ReadAttributes());
+    EXPECT_EQ(object->hasHeights, !thing.heights.empty());
     EXPECT_EQ(object.Class(), thing.objectClass);
     EXPECT_EQ(object.FindAttribute(1)->Number(), thing.number);
     EXPECT_EQ(object.FindAttribute(2)->Text(), thing.text);
     EXPECT_EQ(object.FindAttribute(3)->Float(), thing.real);
     if (i % 3 == 0) {
-      EXPECT_LT(Apart(sheet.Camera().ScreenToGeo(object->Centre()), thing.line[0]), kOneUnit);
+      EXPECT_LT(Apart(sheet.Camera().ScreenToGeo(object->Centre()), thing.line[0]), tolerance);
       continue;
     }
     uint32_t lines = 0;
@@ -172,9 +184,10 @@ TEST(SheetWriter, ObjectsComeBack) {
       for (SheetElement element; object.NextElement(element); ++lines) {
         const bool isRing = i % 3 == 2;
         ASSERT_EQ(element.points.size(), thing.line.size() + isRing);
+        EXPECT_TRUE(std::ranges::equal(element.heights, thing.heights));
         EXPECT_TRUE(!isRing || element.points.front() == element.points.back());
         for (size_t k = 0; k < thing.line.size(); ++k) {
-          ASSERT_LT(Apart(sheet.Camera().ScreenToGeo(element.points[k]), thing.line[k]), kOneUnit);
+          ASSERT_LT(Apart(sheet.Camera().ScreenToGeo(element.points[k]), thing.line[k]), tolerance);
         }
       }
     }

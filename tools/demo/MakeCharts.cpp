@@ -7,9 +7,13 @@
 #include "charts/OwnPlaces.h"
 
 bool WriteCharts() {
-  const demo::Country country = demo::MakeCountry({});
-  const std::string regions[] = {"West.trmap"};
+  demo::Country country = demo::MakeCountry({});
+  demo::AddSecondRegion(country);
+  const demo::Country neighbour = demo::MakeNeighbour();
+  const std::string regions[] = {"West.trmap", "South.trmap"};
   return demo::WriteRegionChart(country, country.regions[0], 1, MapsPath(u"West.trmap")) &&
+         demo::WriteRegionChart(country, country.regions[1], 2, MapsPath(u"South.trmap"), kSheetFormatB) &&
+         demo::WriteRegionChart(neighbour, neighbour.regions[0], 3, MapsPath(u"Vedranija.trmap")) &&
          demo::WriteCountryChart(country, regions, MapsPath(u"Country.trmap")) &&
          demo::WriteGeneralMap(country, MapsPath(u"Ocean.trmap")) &&
          demo::WriteOwnPlaces(country, MapsPath(u"Poi.bkm"));

@@ -9,6 +9,7 @@
 #include "TrUtils/Strings.h"
 #include "TrUtils/ZipArchive.h"
 #include "mapdata/chart/SheetDecoderA.h"
+#include "mapdata/chart/SheetDecoderB.h"
 
 namespace {
 
@@ -86,10 +87,16 @@ std::shared_ptr<const SheetDecoder> ChartDescriptor::OpenSheetDecoder(ChartText 
 }
 
 std::shared_ptr<const SheetDecoder> ChartDescriptor::LoadSheet(uint32_t sheet) const {
-  if (sheet >= loaded_.size() || header_.GetValue(ChartNumber::kSheetFormat) != kSheetFormatA) return nullptr;
+  const std::optional<uint32_t> format = header_.GetValue(ChartNumber::kSheetFormat);
+  if (sheet >= loaded_.size() || !format) return nullptr;
   std::shared_ptr<const SheetDecoder> known = loaded_[sheet].lock();
   if (known) return known;
-  const auto decoder = std::make_shared<SheetDecoderA>();
+  std::shared_ptr<SheetDecoder> decoder;
+  if (*format == kSheetFormatA) {
+    decoder = std::make_shared<SheetDecoderA>();
+  } else {
+    decoder = std::make_shared<SheetDecoderB>();
+  }
   if (!decoder->Open(*source_, MemberOf(header_.Sheets()[sheet]))) return nullptr;
   loaded_[sheet] = decoder;
   return decoder;

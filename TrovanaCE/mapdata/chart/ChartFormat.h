@@ -76,7 +76,7 @@ static_assert(sizeof(ChartSheetRecord) == 60);
 
 // The header values, by their place in the table. Those that are numbers:
 enum class ChartNumber : uint8_t {
-  kSheetFormat = 1,  // kSheetFormatA, or the other format
+  kSheetFormat = 1,  // kSheetFormatA; every other value means format B
   kMapId = 2,
   kScale = 5,         // of the road sheet: where charts overlap, only the roads of the smallest are drawn
   kMaxScale = 6,      // the chart is drawn up to it
@@ -135,3 +135,4 @@ enum class ChartText : uint8_t {
 
 constexpr uint32_t kChartValueCount = 95;
 constexpr uint32_t kSheetFormatA = 1;
+constexpr uint32_t kSheetFormatB = 0;

@@ -41,7 +41,7 @@ struct Uint24 {
   constexpr uint32_t Get() const { return uint32_t(bytes[0] | bytes[1] << 8 | bytes[2] << 16); }
 };
 
-// What a sheet tells about itself, also in the other format, which fills in the fields that it has.
+// What a sheet tells about itself, also in format B, which fills in the fields that it has.
 struct SheetInfo {
   static constexpr uint32_t kNoLevel = 0xFFFFFFFF;
   // Flags.
@@ -57,7 +57,7 @@ struct SheetInfo {
   uint32_t objectCount = 0;
   uint32_t geometryCount = 0;
   double unitsPerMm = 0;
-  uint32_t unit = 0;  // this and the next only in the other format
+  uint32_t unit = 0;  // this and the next only in format B
   uint32_t unitMask = 0;
   uint32_t shift = 0;
   uint32_t shortPoints = 0;  // not 0: points are SheetPoint16
@@ -135,7 +135,8 @@ static_assert(sizeof(SheetObjectRecord) == 9);
 // The flags of a geometry as a part of an object, and its number.
 struct SheetPart {
   static constexpr uint32_t kBeginsRing = 1;
-  static constexpr uint32_t kReversed = 8;  // its points are meant from the last to the first
+  static constexpr uint32_t kBeginsHole = 2;  // only in format B, beside kBeginsRing
+  static constexpr uint32_t kReversed = 8;    // its points are meant from the last to the first
   static constexpr uint32_t kMaxGeometries = 1 << 20;
 
   static constexpr Uint24 Make(uint32_t geometry, uint32_t flags) {

@@ -5,14 +5,28 @@
 
 #include "VmJCore/Route/EdgeProjection.h"
 #include "VmJCore/Route/RoadChart.h"
+#include "VmJCore/Route/graph/jNdxYard.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 #include "charts/Charts.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 namespace {
 
+enum class Chart { kWest, kSouth, kCountry, kNeighbour };
+
+demo::Country WriteChart(Chart chart) {
+  constexpr std::u16string_view kPath = u"\\Maps\\a.trmap";
+  demo::Country country = chart == Chart::kNeighbour ? demo::MakeNeighbour() : demo::MakeCountry({});
+  if (chart == Chart::kSouth) demo::AddSecondRegion(country);
+  const uint32_t format = chart == Chart::kSouth ? kSheetFormatB : kSheetFormatA;
+  EXPECT_TRUE(chart == Chart::kCountry ? demo::WriteCountryChart(country, {}, kPath)
+                                       : demo::WriteRegionChart(country, country.regions.back(), 1, kPath, format));
+  return country;
+}
+
 class CountryRoads : public testing::Test {
 protected:
-  CountryRoads() : country_(demo::MakeCountry({})) {
-    EXPECT_TRUE(demo::WriteRegionChart(country_, country_.regions[0], 1, u"\\Maps\\West.trmap"));
+  explicit CountryRoads(Chart chart = Chart::kWest) : country_(WriteChart(chart)) {
     start_ = std::make_unique<Start>();
     router_ = MapRouter::Create(start_->maps, budget_, 0, settings_);
   }
@@ -35,9 +49,23 @@ protected:
   std::shared_ptr<MapRouter> router_;
 };
 
+struct EveryChart : CountryRoads, testing::WithParamInterface<Chart> {
+  EveryChart() : CountryRoads(GetParam()) {}
+  void ExpectGraphAndRoadSheetAreOne();
+  void ExpectRoadsHangTogether();
+};
+
 }  // namespace
 
-TEST_F(CountryRoads, GraphAndRoadSheetAreOne) {
+INSTANTIATE_TEST_SUITE_P(Demo, EveryChart,
+                         testing::Values(Chart::kWest, Chart::kSouth, Chart::kCountry, Chart::kNeighbour));
+
+TEST_P(EveryChart, CanBeDriven) {
+  ExpectGraphAndRoadSheetAreOne();
+  ExpectRoadsHangTogether();
+}
+
+void EveryChart::ExpectGraphAndRoadSheetAreOne() {
   ASSERT_TRUE(router_ && router_->Graph());
   const jNdxGraph& graph = *router_->Graph();
   jRouteMapSource& source = router_->Source();
@@ -75,8 +103,29 @@ TEST_F(CountryRoads, HaveEverythingThatRoutesCanMeet) {
   EXPECT_GT(forbiddenTurns, 0u);
 }
 
+TEST_F(CountryRoads, YardsLeadOutOntoTheirRoads) {
+  ChartDescriptor chart;
+  ChartSheet ways;
+  ASSERT_TRUE(chart.Open(u"\\Maps\\a.trmap") && ways.Open(chart, ChartText::kYards));
+  jNdxYard yards;
+  ASSERT_TRUE(
+      yards.Load(*chart.OpenObjectStream(u"", ChartText::kYardGraph, false, false), {.mapId = 1, .version = 1}));
+  const demo::Region& region = country_.regions[0];
+  ASSERT_GE(region.yards.size(), 10u);
+  const auto routes =
+      RouteSearch().FindExitRoutes(yards, {.element = 6, .position = 200}, RouteSearch::YardDrive::kOut);
+  ASSERT_EQ(routes.size(), 2u);
+  for (const auto& [exit, route] : routes) {
+    SheetElement way;
+    ASSERT_TRUE(ways.ReadGeometry(-exit.way, way));
+    const demo::Line& road = region.roads[exit.roadElement - 1].points;
+    const demo::Vec gate = country_.FromGeo(ways.Camera().ScreenToGeo(way.points[0]));
+    EXPECT_LT(Distance(gate, PointAt(road, Length(road) * exit.position / 255)), 2);
+  }
+}
+
 // Whoever drives off somewhere gets nearly everywhere, and back.
-TEST_F(CountryRoads, HangTogether) {
+void EveryChart::ExpectRoadsHangTogether() {
   ASSERT_TRUE(router_ && router_->Graph());
   const jNdxGraph& graph = *router_->Graph();
   std::vector<bool> seen(graph.StateCount());

@@ -35,7 +35,7 @@ void AddCells(ChartWriter& chart, const Country& country, const CellStyle& style
   std::ranges::sort(entries, {}, [](const Entry& e) { return std::tuple(e.row, e.column, e.order, e.item); });
   for (size_t first = 0, end; first < entries.size(); first = end) {
     const auto [row, column] = cellOf(entries[first]);
-    MapSheet sheet(country, Vec{column + 0.5, row + 0.5} * style.size);
+    MapSheet sheet(chart, country, Vec{column + 0.5, row + 0.5} * style.size);
     for (end = first; end < entries.size() && cellOf(entries[end]) == cellOf(entries[first]); ++end) {
       add(sheet, items[entries[end].item]);
     }

@@ -27,6 +27,7 @@ public:
 
   void Set(ChartNumber value, uint32_t number) { values_[static_cast<size_t>(value)] = number; }
   void Set(ChartText value, std::string_view text) { values_[static_cast<size_t>(value)] = AddText(text); }
+  bool HasSheetsB() const { return values_[static_cast<size_t>(ChartNumber::kSheetFormat)] != kSheetFormatA; }
   void AddSubMap(std::string_view file) { subMaps_.push_back(AddText(file)); }
 
   void BeginGroup(const ChartGroupStyle& style);

@@ -6,6 +6,7 @@
 #include "TrUtils/CodePage.h"
 #include "charts/MapObjects.h"
 #include "charts/RoadGraph.h"
+#include "charts/YardGraph.h"
 #include "geo/PlaneTransform.h"
 
 namespace demo {
@@ -22,7 +23,7 @@ std::u16string NumberShield(const Road& road) {
 }  // namespace
 
 void SetIdentity(ChartWriter& chart, const ChartIdentity& identity) {
-  chart.Set(ChartNumber::kSheetFormat, kSheetFormatA);
+  chart.Set(ChartNumber::kSheetFormat, identity.sheetFormat);
   chart.Set(ChartNumber::kMapId, identity.mapId);
   chart.Set(ChartNumber::kScale, identity.displayScale);
   chart.Set(ChartNumber::kMaxScale, identity.maxScale);
@@ -37,19 +38,32 @@ void SetIdentity(ChartWriter& chart, const ChartIdentity& identity) {
 }
 
 void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId) {
+  using enum MapSheet::RoadUse;
   const Vec centre = Mix(region.box.low, region.box.high, 0.5);
-  MapSheet sheet(country, centre);
+  const jMapIdentity identity = {.mapId = mapId, .version = kVersion};
+  AddYards(chart, country, region, identity);
+  // In format B a scale limit would hide a road from routes, too. So the view from afar has a sheet of its own there.
+  const uint32_t near = chart.HasSheetsB() ? RoadScale(LineKind::kLane) : kNoValue;
+  MapSheet sheet(chart, country, centre);
   sheet.AddPlaceholder();
-  for (const Road& road : region.roads) sheet.AddRoad(road);
+  for (const Road& road : region.roads) sheet.AddRoad(road, chart.HasSheetsB() ? kDriven : kBoth);
+  AddRoadGraph(chart, region, sheet.Builder(), identity);
   chart.Set(ChartNumber::kRoadElements, sheet.ObjectCount());
   chart.Set(ChartText::kRoads, "roads");
-  chart.BeginGroup({.drawOrder = kRoadOrder});
+  chart.BeginGroup({.scaleUpTo = near, .drawOrder = kRoadOrder});
   chart.AddSheet("roads", sheet.Bounds(), sheet.Finish());
-  AddRoadGraph(chart, country, region, centre, {.mapId = mapId, .version = kVersion});
+  if (!chart.HasSheetsB()) return;
+
+  MapSheet far(chart, country, centre);
+  for (const Road& road : region.roads) {
+    if (RoadScale(road.grade) > near) far.AddRoad(road, kDrawn);
+  }
+  chart.BeginGroup({.scaleAbove = near, .drawOrder = kRoadOrder});
+  chart.AddSheet("far_roads", far.Bounds(), far.Finish());
 }
 
 void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& region, const NumberLook& look) {
-  MapSheet sheet(country, Mix(region.box.low, region.box.high, 0.5));
+  MapSheet sheet(chart, country, Mix(region.box.low, region.box.high, 0.5));
   std::set<std::tuple<uint16_t, int, int>> done;
   for (const Road& road : region.roads) {
     const double length = Length(road.points);
@@ -63,7 +77,7 @@ void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& re
       sheet.AddLabel(at, NumberShield(road), {size, 0xFFFFFF, look.scaleAbove, look.scaleUpTo});
     }
   }
-  if (sheet.ObjectCount() == 0) return;
+  if (sheet.IsEmpty()) return;
   chart.BeginGroup({.scaleAbove = look.scaleAbove, .scaleUpTo = look.scaleUpTo, .drawOrder = kLabelOrder + 1});
   chart.AddSheet("numbers" + std::to_string(look.scaleUpTo), sheet.Bounds(), sheet.Finish());
 }
@@ -74,7 +88,7 @@ MapRect BoundsOf(const Country& country, const Box& box) {
 }
 
 void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness) {
-  MapSheet sheet(country, Mix(box.low, box.high, 0.5), coarseness);
+  MapSheet sheet(chart, country, Mix(box.low, box.high, 0.5), coarseness);
   const Line outline = OutlineOf(box);
   sheet.AddArea({&outline, 1}, 0);
   chart.AddMember(ChartText::kCoverage, "coverage", sheet.Finish());

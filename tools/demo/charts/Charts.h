@@ -17,9 +17,11 @@ struct ChartIdentity {
   std::u16string title;
   uint32_t maxScale;
   uint32_t displayScale;
+  uint32_t sheetFormat = kSheetFormatA;
 };
 void SetIdentity(ChartWriter& chart, const ChartIdentity& identity);
-// The road sheet, and the graph that makes it drivable. Object, line and element of a road have the same number; 0 is none.
+// The road sheet and the yards, with the graphs that make them drivable. Object, line and element of a road have the same
+// number; 0 is none.
 void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId);
 // Shields with the numbers of great roads, down to a grade, one every so many metres.
 struct NumberLook {
@@ -32,7 +34,9 @@ void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& re
 void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness);
 MapRect BoundsOf(const Country& country, const Box& box);
 
-bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path);
+// In format B the region has to be more than 13 km across: a smaller sheet is read in other units than its graph has.
+bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path,
+                      uint32_t sheetFormat = kSheetFormatA);
 bool WriteCountryChart(const Country& country, std::span<const std::string> regionFiles, std::u16string_view path);
 bool WriteGeneralMap(const Country& country, std::u16string_view path);
 

@@ -33,28 +33,28 @@ Line TownOutline(const Town& town) {
 
 void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   const Landscape& land = country.land;
-  MapSheet ground(country, Mix(box.low, box.high, 0.5));
+  MapSheet ground(chart, country, Mix(box.low, box.high, 0.5));
   const Line all = OutlineOf(box);
   ground.AddArea({&all, 1}, kGroundColour);
   chart.BeginGroup({.drawOrder = kGroundOrder});
   chart.AddSheet("ground", ground.Bounds(), ground.Finish());
 
-  MapSheet woods(country, land.woods[0].outline[0]);
+  MapSheet woods(chart, country, land.woods[0].outline[0]);
   for (const Wood& wood : land.woods) AddOutline(woods, wood.outline, kWoodColour, 20);
   chart.BeginGroup({.drawOrder = kLandOrder});
   chart.AddSheet("woods", woods.Bounds(), woods.Finish());
 
-  MapSheet sea(country, Mix(box.low, box.high, 0.5));
+  MapSheet sea(chart, country, Mix(box.low, box.high, 0.5));
   sea.AddArea(std::array{all, Simplified(land.coast, 25)}, kWaterColour);  // the land is a hole in it
   chart.BeginGroup({.drawOrder = kWaterOrder});
   chart.AddSheet("sea", sea.Bounds(), sea.Finish());
 
-  MapSheet towns(country, land.towns[0].centre);
+  MapSheet towns(chart, country, land.towns[0].centre);
   for (const Town& town : land.towns) AddOutline(towns, TownOutline(town), 0xDEDBD6, 5);
   chart.BeginGroup({.drawOrder = kTownOrder});
   chart.AddSheet("towns", towns.Bounds(), towns.Finish());
 
-  MapSheet water(country, land.towns[0].centre);
+  MapSheet water(chart, country, land.towns[0].centre);
   for (const River& river : land.rivers) {
     Line banks = river.left;
     banks.insert(banks.end(), river.right.rbegin(), river.right.rend());
@@ -77,7 +77,7 @@ uint32_t NameScale(const Town& town) {
 }
 
 void AddNames(ChartWriter& chart, const Country& country) {
-  MapSheet sheet(country, country.land.towns[0].centre);
+  MapSheet sheet(chart, country, country.land.towns[0].centre);
   for (const Town& town : country.land.towns) {
     sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 6u : 5u, 0x33302B, 30000, NameScale(town)});
   }
@@ -117,7 +117,7 @@ bool WriteGeneralMap(const Country& country, std::u16string_view path) {
   SetIdentity(chart, {kGeneralId, u"Ocean", 100000000, 10000000});
   chart.Set(ChartNumber::kGeneralMap, 1);
 
-  MapSheet ground(country, Mix(box.low, box.high, 0.5), kCoarseness);
+  MapSheet ground(chart, country, Mix(box.low, box.high, 0.5), kCoarseness);
   const Line sea = OutlineOf(box);
   ground.AddArea({&sea, 1}, kWaterColour);
   AddOutline(ground, country.land.coast, kGroundColour, 400);
@@ -125,7 +125,7 @@ bool WriteGeneralMap(const Country& country, std::u16string_view path) {
   chart.BeginGroup({.drawOrder = kGroundOrder});
   chart.AddSheet("ground", ground.Bounds(), ground.Finish());
 
-  MapSheet names(country, Mix(box.low, box.high, 0.5), kCoarseness);
+  MapSheet names(chart, country, Mix(box.low, box.high, 0.5), kCoarseness);
   names.AddLabel(CentreOf(country.land.coast), country.name, {6, 0x6A6256, 12000000, 100000000});
   for (const FarLand& far : country.land.farLands)
     names.AddLabel(CentreOf(far.outline), far.name, {5, 0x6A6256, 1000000, 60000000});

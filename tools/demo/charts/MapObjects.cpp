@@ -1,5 +1,7 @@
 #include "charts/MapObjects.h"
 
+#include "charts/SheetWriterA.h"
+#include "charts/SheetWriterB.h"
 #include "geo/PlaneTransform.h"
 
 namespace demo {
@@ -7,6 +9,9 @@ namespace demo {
 namespace {
 
 constexpr uint32_t kAllScales = 100000000;
+constexpr std::u16string_view kFerryStyle = u"##r5C94B8 w16 p60:60";
+constexpr std::u16string_view kTunnelStyle = u"##rBE9048 w130 p80:60#rFBE6C6 w100";
+constexpr std::u16string_view kYardStyle = u"##rD6D3CE w80#rFFFFFF w55";
 constexpr uint32_t kWalls[] = {0xE8DCCB, 0xE2D2C2, 0xDDD3CF, 0xEADFC8};
 
 // The limits come first, where the renderer looks for them.
@@ -19,6 +24,11 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
                                      {kAlignAcross, 3u}};  // in the middle
   if (isPoint) values.push_back({kAlignDown, 4u});         // names along a line lie on it
   return values;
+}
+
+std::unique_ptr<SheetBuilder> MakeBuilder(const ChartWriter& chart, GeoPoint centre, uint32_t coarseness) {
+  if (chart.HasSheetsB()) return std::make_unique<SheetWriterB>(centre, coarseness);
+  return std::make_unique<SheetWriterA>(centre, coarseness);
 }
 
 }  // namespace
@@ -71,6 +81,9 @@ uint32_t RoadScale(LineKind grade) {
   }
 }
 
+MapSheet::MapSheet(const ChartWriter& chart, const Country& country, Vec centre, uint32_t coarseness)
+    : country_(country), sheet_(MakeBuilder(chart, country.ToGeo(centre), coarseness)) {}
+
 std::vector<GeoPoint> MapSheet::ToGeo(std::span<const Vec> line) {
   std::vector<GeoPoint> out;
   out.reserve(line.size());
@@ -86,7 +99,7 @@ void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour) {
   std::vector<std::vector<GeoPoint>> shape;
   for (const Line& ring : rings) shape.push_back(ToGeo(ring));
   const ObjectValue values[] = {{kColor, BlueFirst(colour)}};
-  sheet_.AddArea(kAreaClass, values, shape);
+  sheet_->AddArea(kAreaClass, values, shape);
 }
 
 void MapSheet::AddBuilding(const Building& building) {
@@ -94,35 +107,39 @@ void MapSheet::AddBuilding(const Building& building) {
                                 {kFloors, uint32_t{building.floors}},
                                 {kWallColour, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
   const std::vector<GeoPoint> outline = ToGeo(building.corners);
-  sheet_.AddArea(kAreaClass, values, {&outline, 1});
+  sheet_->AddArea(kAreaClass, values, {&outline, 1});
 }
 
 // Ferries and tunnels have a look of their own, all others that of their class.
-void MapSheet::AddRoad(const Road& road) {
-  const std::vector<GeoPoint> line = ToGeo(road.points);
-  if (road.kind == Road::kFerry || road.kind == Road::kTunnel) {
-    const std::u16string_view style =
-        road.kind == Road::kFerry ? u"##r5C94B8 w16 p60:60" : u"##rBE9048 w130 p80:60#rFBE6C6 w100";
-    const ObjectValue values[] = {{kShownUpTo, 1500000u}, {kRoadMark, 1u}, {kStyle, style}};
-    sheet_.AddLine(kLineClass, values, line);
-    return;
+void MapSheet::AddRoad(const Road& road, RoadUse use) {
+  const bool hasOwnLook = road.kind == Road::kFerry || road.kind == Road::kTunnel;
+  std::vector<ObjectValue> values;
+  if (use != RoadUse::kDriven) values.push_back({kShownUpTo, hasOwnLook ? 1500000u : RoadScale(road.grade)});
+  if (hasOwnLook) {
+    values.push_back({kStyle, road.kind == Road::kFerry ? kFerryStyle : kTunnelStyle});
+  } else {
+    values.push_back({kRoadClass, static_cast<uint32_t>(road.grade)});
   }
-  const ObjectValue values[] = {
-      {kShownUpTo, RoadScale(road.grade)}, {kRoadClass, static_cast<uint32_t>(road.grade)}, {kRoadMark, 1u}};
-  sheet_.AddLine(kLineClass, values, line);
+  if (use != RoadUse::kDrawn) values.push_back({kRoadMark, 1u});
+  sheet_->AddLine(kLineClass, values, ToGeo(road.points), road.heights);
+}
+
+void MapSheet::AddYardWay(const Line& line) {
+  const ObjectValue values[] = {{kStyle, kYardStyle}, {kRoadMark, 1u}};
+  sheet_->AddLine(kLineClass, values, ToGeo(line));
 }
 
 void MapSheet::AddStyledLine(const Line& line, std::u16string_view style) {
   const ObjectValue values[] = {{kStyle, style}};
-  sheet_.AddLine(kLineClass, values, ToGeo(line));
+  sheet_->AddLine(kLineClass, values, ToGeo(line));
 }
 
 void MapSheet::AddLabel(Vec at, std::u16string_view text, const LabelLook& look) {
-  sheet_.AddPoint(kLabelClass, LabelValues(text, look, true), ToGeo({&at, 1})[0]);
+  sheet_->AddPoint(kLabelClass, LabelValues(text, look, true), ToGeo({&at, 1})[0]);
 }
 
 void MapSheet::AddLabel(const Line& along, std::u16string_view text, const LabelLook& look) {
-  sheet_.AddLine(kLabelClass, LabelValues(text, look, false), ToGeo(along));
+  sheet_->AddLine(kLabelClass, LabelValues(text, look, false), ToGeo(along));
 }
 
 }  // namespace demo

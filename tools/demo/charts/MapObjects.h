@@ -3,9 +3,11 @@
 // Colours here are 0xRRGGBB. Widths and text sizes are the renderer's: 100 of width are about 7 pixels, a size 3.4.
 #pragma once
 
+#include <memory>
+
 #include "View/MapObjects.h"
 #include "charts/ChartWriter.h"
-#include "charts/SheetWriterA.h"
+#include "charts/SheetBuilder.h"
 #include "country/Country.h"
 
 namespace demo {
@@ -51,28 +53,33 @@ struct LabelLook {
 // Puts the objects of a country into a sheet.
 class MapSheet {
 public:
-  MapSheet(const Country& country, Vec centre, uint32_t coarseness = 1)
-      : country_(country), sheet_(country.ToGeo(centre), coarseness) {}
+  // The sheet has the format that the chart has been told.
+  MapSheet(const ChartWriter& chart, const Country& country, Vec centre, uint32_t coarseness = 1);
 
   void AddArea(std::span<const Line> rings, uint32_t colour);
   void AddBuilding(const Building& building);
-  void AddRoad(const Road& road);
+  // A road has scale limits, the mark that routes look for, or both.
+  enum class RoadUse : uint8_t { kDrawn, kDriven, kBoth };
+  void AddRoad(const Road& road, RoadUse use);
+  void AddYardWay(const Line& line);
   // The look as the renderer's style strings have it.
   void AddStyledLine(const Line& line, std::u16string_view style);
   void AddLabel(Vec at, std::u16string_view text, const LabelLook& look);
   void AddLabel(const Line& along, std::u16string_view text, const LabelLook& look);
-  void AddPlaceholder() { sheet_.AddPlaceholder(); }
+  void AddPlaceholder() { sheet_->AddPlaceholder(); }
 
-  uint32_t ObjectCount() const { return sheet_.ObjectCount(); }
+  bool IsEmpty() const { return bounds_ == kNoBounds; }
+  uint32_t ObjectCount() const { return sheet_->ObjectCount(); }
+  const SheetBuilder& Builder() const { return *sheet_; }
   // In map units.
   const MapRect& Bounds() const { return bounds_; }
-  std::vector<uint8_t> Finish() { return sheet_.Finish(); }
+  std::vector<uint8_t> Finish() { return sheet_->Finish(); }
 
 private:
   std::vector<GeoPoint> ToGeo(std::span<const Vec> line);
 
   const Country& country_;
-  SheetWriterA sheet_;
+  const std::unique_ptr<SheetBuilder> sheet_;
   MapRect bounds_ = kNoBounds;
 };
 

@@ -13,6 +13,8 @@ namespace {
 
 constexpr uint32_t kMaxScale = 800000;
 constexpr double kMargin = 60;  // between the region's edge and the chart's
+// Routes change charts where the coverage ends, so the roads have to reach a little farther.
+constexpr double kRoadsBeyond = 25;
 
 Vec PlaceOfArea(const Area& area) { return CentreOf(area.rings[0]); }
 Vec PlaceOfHouse(const Building& house) { return house.corners[0]; }
@@ -37,9 +39,9 @@ Line Within(const Box& box, const Line& ring) {
 
 template <class Draw>
 void AddOneSheet(ChartWriter& chart, const Country& country, const Region& region, std::string_view name, Draw draw) {
-  MapSheet sheet(country, Mix(region.box.low, region.box.high, 0.5));
+  MapSheet sheet(chart, country, Mix(region.box.low, region.box.high, 0.5));
   draw(sheet);
-  if (sheet.ObjectCount() > 0) chart.AddSheet(name, sheet.Bounds(), sheet.Finish());
+  if (!sheet.IsEmpty()) chart.AddSheet(name, sheet.Bounds(), sheet.Finish());
 }
 
 void AddLand(ChartWriter& chart, const Country& country, const Region& region) {
@@ -211,15 +213,16 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
 
 }  // namespace
 
-bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path) {
+bool WriteRegionChart(const Country& country, const Region& region, uint32_t mapId, std::u16string_view path,
+                      uint32_t sheetFormat) {
   const Box box = region.box.Grown(kMargin);
-  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.towns.Towns()[0].centre)));
-  SetIdentity(chart, {mapId, region.title, kMaxScale, 50000});
+  ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.MainTown().centre)));
+  SetIdentity(chart, {mapId, region.title, kMaxScale, 50000, sheetFormat});
   AddLand(chart, country, region);
   AddRoads(chart, country, region, mapId);
   AddNames(chart, country, region);
   AddObjectSets(chart, country, region);
-  AddCoverage(chart, country, box, 1);
+  AddCoverage(chart, country, region.box.Grown(-kRoadsBeyond), 1);
   return chart.Finish();
 }
 

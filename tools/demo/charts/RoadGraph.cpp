@@ -1,15 +1,10 @@
 #include "charts/RoadGraph.h"
 
 #include "charts/GraphWriter.h"
-#include "geo/TrCamera.h"
 
 namespace demo {
 
 namespace {
-
-// The road sheet's plane: a unit is a tenth of a metre.
-constexpr double kScale = 10000;
-constexpr double kUnitsPerMetre = 100000;
 
 uint32_t CategoryOf(const Road& road) {
   switch (road.grade) {
@@ -49,18 +44,10 @@ RoadKind KindOf(const Road& road) {
 
 }  // namespace
 
-void AddRoadGraph(ChartWriter& chart, const Country& country, const Region& region, Vec centre,
-                  const jMapIdentity& identity) {
-  const GeoPoint origin = country.ToGeo(centre);
-  TrCamera camera;
-  camera.Setup({origin.lon, origin.lat, origin.lat, kScale, kUnitsPerMetre});
-
+void AddRoadGraph(ChartWriter& chart, const Region& region, const SheetBuilder& sheet, const jMapIdentity& identity) {
   GraphWriter graph;
-  std::vector<PlanePoint> points;
   for (uint32_t i = 0; i < region.roads.size(); ++i) {
     const Road& road = region.roads[i];
-    points.clear();
-    for (const Vec p : road.points) points.push_back(camera.GeoToPlane(country.ToGeo(p)));
     // A street goes by its first road. A road without a name is a street of its own.
     const uint32_t street = (road.street == kNone ? i : region.streets[road.street].parts[0].road) + 1;
     graph.AddRoad({.from = road.from,
@@ -71,11 +58,11 @@ void AddRoadGraph(ChartWriter& chart, const Country& country, const Region& regi
                    .kind = KindOf(road),
                    .category = CategoryOf(road),
                    .street = street & RoadRecord::kMaxStreet},
-                  points);
+                  sheet.PointsOf(i + 1));
   }
   for (const Ban& ban : region.bans) graph.ForbidTurn(ban.from + 1, ban.to + 1);
   chart.AddMember(ChartText::kRoadGraph, "road_graph", graph.BuildGraph(identity));
-  chart.AddMember(ChartText::kRoadCache, "road_cache", graph.BuildCache(identity, kScale / kUnitsPerMetre));
+  chart.AddMember(ChartText::kRoadCache, "road_cache", graph.BuildCache(identity, sheet.MetresPerUnit()));
 }
 
 }  // namespace demo

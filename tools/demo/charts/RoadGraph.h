@@ -3,12 +3,12 @@
 
 #include "VmJCore/Route/RouteTypes.h"
 #include "charts/ChartWriter.h"
+#include "charts/SheetBuilder.h"
 #include "country/Country.h"
 
 namespace demo {
 
-// Road i of the region is element i + 1, as in the chart's road sheet. The centre is the sheet's.
-void AddRoadGraph(ChartWriter& chart, const Country& country, const Region& region, Vec centre,
-                  const jMapIdentity& identity);
+// Road i of the region is element i + 1, as in the chart's road sheet.
+void AddRoadGraph(ChartWriter& chart, const Region& region, const SheetBuilder& sheet, const jMapIdentity& identity);
 
 }  // namespace demo

@@ -8,15 +8,6 @@ namespace demo {
 
 namespace {
 
-constexpr uint32_t kScale = 10000;
-constexpr uint32_t kUnitsPerMm = 100;
-
-template <class T>
-void Append(std::vector<uint8_t>& bytes, const T& value) {
-  const auto* first = reinterpret_cast<const uint8_t*>(&value);
-  bytes.insert(bytes.end(), first, first + sizeof value);
-}
-
 // Sheets name places in their tables with so many bits.
 uint32_t Checked(size_t value, uint32_t end) {
   if (value >= end) throw std::length_error("A sheet of the demo country is too large.");
@@ -33,7 +24,7 @@ void AppendStep(std::vector<uint8_t>& stream, uint32_t from, uint32_t to) {
     stream.push_back(static_cast<uint8_t>(step));
   } else {
     stream.push_back(kFullStep);
-    Append(stream, Uint24(to));
+    AppendRecord(stream, Uint24(to));
   }
 }
 
@@ -46,8 +37,7 @@ public:
   template <class T>
   void Add(ArrayRecord& record, const std::vector<T>& table) {
     record = {static_cast<uint32_t>(bytes_.size()), static_cast<uint32_t>(table.size())};
-    const auto* first = reinterpret_cast<const uint8_t*>(table.data());
-    bytes_.insert(bytes_.end(), first, first + table.size() * sizeof(T));
+    AppendRecords(bytes_, table);
   }
   std::vector<uint8_t> Finish() {
     std::memcpy(bytes_.data() + sizeof(SheetBlockHeader), &tables, sizeof tables);
@@ -62,72 +52,24 @@ private:
 
 }  // namespace
 
-SheetWriterA::SheetWriterA(GeoPoint centre, uint32_t coarseness) {
-  camera_.Setup({.lon = centre.lon,
-                 .lat = centre.lat,
-                 .refLat = centre.lat,
-                 .scale = static_cast<double>(kScale * coarseness),
-                 .unitsPerMetre = kUnitsPerMm * 1000});
-}
-
-void SheetWriterA::AddPlaceholder() {
-  const GeoPoint centre = {camera_.Plane().lat, camera_.Plane().lon};
-  AddGeometry(std::array{centre, centre}, false);
-  objects_.push_back({SheetObjectRecord::kNone, 0, 0, AddAttributes(0, {})});
-}
-
-void SheetWriterA::AddPoint(uint16_t objectClass, std::span<const ObjectValue> values, GeoPoint point) {
-  points_.push_back(camera_.GeoToPlane(point));
-  AddObject(SheetObjectRecord::kPoint, static_cast<uint32_t>(points_.size() - 1), objectClass, values);
-}
-
-void SheetWriterA::AddLine(uint16_t objectClass, std::span<const ObjectValue> values, std::span<const GeoPoint> line) {
-  const auto first = static_cast<uint32_t>(geometries_.size());
-  AddGeometry(line, false);
-  AddObject(SheetObjectRecord::kLine, first, objectClass, values);
-}
-
-void SheetWriterA::AddArea(uint16_t objectClass, std::span<const ObjectValue> values,
-                           std::span<const std::vector<GeoPoint>> rings) {
-  const auto first = static_cast<uint32_t>(geometries_.size());
-  for (const std::vector<GeoPoint>& ring : rings) AddGeometry(ring, true);
-  AddObject(SheetObjectRecord::kArea, first, objectClass, values);
-}
-
-void SheetWriterA::AddObject(uint8_t kind, uint32_t first, uint16_t objectClass, std::span<const ObjectValue> values) {
-  const auto count = kind == SheetObjectRecord::kPoint ? 1 : static_cast<uint32_t>(geometries_.size()) - first;
-  objects_.push_back({kind, first, count, AddAttributes(objectClass, values)});
-}
-
-void SheetWriterA::AddGeometry(std::span<const GeoPoint> line, bool isRing) {
-  const auto first = static_cast<uint32_t>(points_.size());
-  for (const GeoPoint point : line) {
-    const PlanePoint p = camera_.GeoToPlane(point);
-    // Points that the sheet can't tell apart are one, but a line has two ends.
-    if (points_.size() < first + 2 || points_.back() != p) points_.push_back(p);
-  }
-  if (isRing && points_.back() != points_[first]) points_.push_back(points_[first]);
-  geometries_.push_back({first, static_cast<uint32_t>(points_.size()) - first});
-}
-
 uint32_t SheetWriterA::AddAttributes(uint16_t objectClass, std::span<const ObjectValue> values) {
   std::vector<uint8_t> list;
-  Append(list, objectClass);
+  AppendRecord(list, objectClass);
   list.push_back(static_cast<uint8_t>(values.size()));
   uint32_t textUnits = 0;
   for (const ObjectValue& value : values) {
-    Append(list, value.code);
+    AppendRecord(list, value.code);
     list.push_back(static_cast<uint8_t>(value.type));
     switch (value.type) {
       case SheetValueType::kFloat:
-        Append(list, value.real);
+        AppendRecord(list, value.real);
         break;
       case SheetValueType::kText:
-        Append(list, ToUint24(AddText(value.text)));
+        AppendRecord(list, ToUint24(AddText(value.text)));
         textUnits += static_cast<uint32_t>(value.text.size()) + 1;
         break;
       default:
-        Append(list, value.number);
+        AppendRecord(list, value.number);
         break;
     }
   }
@@ -165,8 +107,7 @@ MapRect SheetWriterA::BoundsOf(const Object& object) const {
 }
 
 std::vector<uint8_t> SheetWriterA::Finish() {
-  MapRect extent = kNoBounds;
-  for (const PlanePoint point : points_) extent.Extend(point.x, point.y);
+  const MapRect extent = Extent();
   const auto stored = [&](PlanePoint point) {
     return SheetPoint24{ToUint24(static_cast<uint32_t>(point.x - extent.left)),
                         ToUint24(static_cast<uint32_t>(point.y - extent.top))};
@@ -183,22 +124,32 @@ std::vector<uint8_t> SheetWriterA::Finish() {
 
   std::vector<uint8_t> streams;
   std::vector<SheetGeometryRecord> geometries;
+  std::vector<Uint16> heights;
+  int16_t highest = 0;
   uint32_t maxPoints = 2;
   for (const Geometry& geometry : geometries_) {
     const std::span<const PlanePoint> points(points_.data() + geometry.first, geometry.count);
-    const uint32_t start = endAt(points.front()), end = endAt(points.back());
+    uint32_t start = endAt(points.front());
+    const uint32_t end = endAt(points.back());
+    if (!geometry.heights.empty()) {
+      const uint32_t place = Checked(heights.size(), SheetGeometryRecord::kIndexMask);
+      heights.insert(heights.end(), {Uint16(start), Uint16(start >> 16)});
+      for (const int16_t height : geometry.heights) heights.emplace_back(height);
+      highest = std::max(highest, std::ranges::max(geometry.heights));
+      start = place | SheetGeometryRecord::kHasHeights;
+    }
     maxPoints = std::max(maxPoints, geometry.count);
     if (geometry.count == 2) {
       geometries.push_back({Uint24(start), Uint24(end)});
       continue;
     }
     geometries.push_back({Uint24(start | SheetGeometryRecord::kHasStream), ToUint24(streams.size())});
-    Append(streams, Uint24(end));
+    AppendRecord(streams, Uint24(end));
     const uint32_t between = Checked(geometry.count - 2, 0x8000);
     if (between <= 127) {
       streams.push_back(static_cast<uint8_t>(between * 2));
     } else {
-      Append(streams, Uint16(between * 2 + 1));
+      AppendRecord(streams, Uint16(between * 2 + 1));
     }
     for (uint32_t i = 1; i + 1 < geometry.count; ++i) {
       const SheetPoint24 from = stored(points[i - 1]), to = stored(points[i]);
@@ -217,6 +168,7 @@ std::vector<uint8_t> SheetWriterA::Finish() {
       record.place = Uint24(endAt(points_[object.first]));
     } else if (object.kind != SheetObjectRecord::kNone) {
       record.kind |= SheetObjectRecord::kHasRect;
+      if (!geometries_[object.first].heights.empty()) record.kind |= SheetObjectRecord::kHasHeights;
       record.partCount = Uint16(Checked(object.count, 0x10000));
       record.place = ToUint24(parts.size());
       const MapRect bounds = BoundsOf(object);
@@ -244,6 +196,7 @@ std::vector<uint8_t> SheetWriterA::Finish() {
   header.info.originY = extent.top;
   header.info.objectCount = static_cast<uint32_t>(objects.size());
   header.info.geometryCount = static_cast<uint32_t>(geometries.size());
+  header.info.highest = highest;
   header.info.textUnits = textUnits_ + 1;
   header.info.maxPoints = maxPoints;
 
@@ -254,6 +207,7 @@ std::vector<uint8_t> SheetWriterA::Finish() {
   block.Add(block.tables.points, ends);
   block.Add(block.tables.streams, streams);
   block.Add(block.tables.attributes, attributes_);
+  block.Add(block.tables.geometryAttributes, heights);
   block.Add(block.tables.alphabet, alphabet_);
   block.Add(block.tables.texts, texts_);
   return block.Finish();

@@ -7,23 +7,35 @@
 #include "country/Places.h"
 #include "country/Roads.h"
 #include "country/Streets.h"
+#include "country/Yards.h"
 
 namespace demo {
 
 namespace {
 
 constexpr double kEarthRadius = 6378137;
+constexpr double kRadian = std::numbers::pi / 180;
 
 }  // namespace
 
 // A Mercator plane, so that angles stay what they are, wherever the country lies.
 GeoPoint Country::ToGeo(Vec p) const {
-  const double radian = std::numbers::pi / 180;
-  const double scale = kEarthRadius * std::cos(capital.lat * radian);
-  const double ordinate = std::asinh(std::tan(capital.lat * radian)) + p.y / scale;
-  double lon = capital.lon + p.x / scale / radian;
+  const double scale = kEarthRadius * std::cos(capital.lat * kRadian);
+  const double ordinate = std::asinh(std::tan(capital.lat * kRadian)) + p.y / scale;
+  double lon = capital.lon + p.x / scale / kRadian;
   lon -= 360 * std::floor((lon + 180) / 360);
-  return {std::atan(std::sinh(ordinate)) / radian, lon};
+  return {std::atan(std::sinh(ordinate)) / kRadian, lon};
+}
+
+Vec Country::FromGeo(GeoPoint place) const {
+  const auto ordinate = [](double lat) { return std::asinh(std::tan(lat * kRadian)); };
+  return Vec{std::remainder(place.lon - capital.lon, 360) * kRadian, ordinate(place.lat) - ordinate(capital.lat)} *
+         (kEarthRadius * std::cos(capital.lat * kRadian));
+}
+
+const Town& Region::MainTown() const {
+  return *std::ranges::max_element(
+      towns.Towns(), {}, [this](const Town& town) { return box.Contains(town.centre) ? town.population : 0; });
 }
 
 namespace {
@@ -37,27 +49,6 @@ void AddRailways(Region& region, const Landscape& land) {
     }
     if (part.size() > 1) region.railways.push_back(Simplified(part, 0.5));
   }
-}
-
-Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title) {
-  Region region;
-  region.title = std::move(title);
-  region.box = box;
-  Settlement settlement = Settle(land, box, plenty);
-  const std::vector<uint32_t> roadOf = BuildRoads(region, settlement);
-  region.towns = std::move(settlement.towns);
-  BuildAreas(region, settlement);
-  BuildBlocks(region, settlement, roadOf, BuildRoundabouts(region));
-  SortRoads(region);
-  NameStreets(region);
-  SetRules(region);
-  MakeOneWayStreets(region);
-  ForbidTurns(region);
-  NumberHouses(region);
-  BuildPlaces(region, land.landmarks);
-  BuildSigns(region);
-  AddRailways(region, land);
-  return region;
 }
 
 // The great roads of the regions, but the motorway is one line that others simply meet.
@@ -84,6 +75,29 @@ Region MakeOverview(const Landscape& land) {
 
 }  // namespace
 
+Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title) {
+  Region region;
+  region.title = std::move(title);
+  region.box = box;
+  Settlement settlement = Settle(land, box, plenty);
+  const std::vector<uint32_t> roadOf = BuildRoads(region, settlement);
+  region.towns = std::move(settlement.towns);
+  BuildAreas(region, settlement);
+  BuildBlocks(region, settlement, roadOf, BuildRoundabouts(region));
+  SortRoads(region);
+  NameStreets(region);
+  SetRules(region);
+  MakeOneWayStreets(region);
+  ForbidTurns(region);
+  NumberHouses(region);
+  BuildPlaces(region, land.landmarks);
+  BuildSigns(region);
+  BuildYards(region);
+  RaiseBridges(region);
+  AddRailways(region, land);
+  return region;
+}
+
 Country MakeCountry(const CountryPlan& plan) {
   Country country;
   country.capital = plan.capital;
@@ -100,6 +114,13 @@ Country MakeCountry(const CountryPlan& plan) {
   const Box west = {{-8500 - 1000 * reach, -10000 * reach}, {16500 + 26000 * (reach - 1), 10000 * reach}};
   country.regions.push_back(MakeRegion(country.land, west, plenty, u"Zapadna obala"));
   return country;
+}
+
+void AddSecondRegion(Country& country) {
+  // The two overlap a little, so that no road has a stretch that neither chart covers.
+  const Box box = {{country.regions[0].box.high.x - 100, -19000}, {33500, -5500}};
+  const Plenty plenty = {.firstVillage = static_cast<uint32_t>(country.regions[0].towns.Towns().size())};
+  country.regions.push_back(MakeRegion(country.land, box, plenty, u"Южная долина"));
 }
 
 }  // namespace demo

@@ -28,7 +28,8 @@ struct Road {
   uint8_t speedKmh = 50;
   uint16_t route = 0;
   uint32_t street = kNone;
-  Line points = {};  // with both ends
+  Line points = {};                   // with both ends
+  std::vector<int16_t> heights = {};  // of the points of a bridge, tenths of a metre
 };
 
 // Nobody may turn from the one road into the other.
@@ -79,6 +80,18 @@ struct Sign {
   std::u16string text = {};  // the lanes, for signs that show them
 };
 
+// A way through a block of houses from one road to another, with a place to park beside its middle.
+struct Yard {
+  struct Gate {
+    Vec at;  // on the road
+    uint32_t road = 0;
+    double along = 0;  // 0 at the road's start, 1 at its end
+  };
+  Vec middle;
+  Vec parking;
+  std::array<Gate, 2> gates;
+};
+
 struct Region {
   std::u16string title;
   Box box;
@@ -94,6 +107,10 @@ struct Region {
   std::vector<Place> places;
   std::vector<Sign> signs;
   std::vector<Sign> cameras;
+  std::vector<Yard> yards;
+
+  // The greatest one that lies in the box.
+  const Town& MainTown() const;
 };
 
 struct Country {
@@ -104,12 +121,22 @@ struct Country {
   std::vector<Region> regions;
 
   GeoPoint ToGeo(Vec p) const;
+  Vec FromGeo(GeoPoint place) const;
 };
 
 struct CountryPlan {
   GeoPoint capital = {46.5, -14};  // out in the ocean, where nobody else's map is
   uint32_t roads = 2000;           // about so many in the first region
 };
+// With its first region, around the capital.
 Country MakeCountry(const CountryPlan& plan);
+// Gives a country of the usual size its second region, which touches the first one in the south-east.
+void AddSecondRegion(Country& country);
+Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title);
+
+// The program's demonstration drive leads from the one to the other. A small country of one region lies around them.
+constexpr GeoPoint kDriveStart = {55.87003, 37.71142};
+constexpr GeoPoint kDriveFinish = {55.89169, 37.673446};
+Country MakeNeighbour();
 
 }  // namespace demo

@@ -348,9 +348,16 @@ bool Landscape::IsLand(Vec p) const {
 bool Landscape::IsWater(Vec p) const {
   if (std::ranges::any_of(isles, [&](const Line& isle) { return IsInside(isle, p); })) return false;
   return std::ranges::any_of(rivers, [&](const River& river) {
+    constexpr double kWidest = 2000;
     for (size_t i = 1; i < river.middle.size(); ++i) {
+      // Points lie less than 200 metres apart, so from far away many of them can be passed over.
+      const double away = std::max(std::fabs(river.left[i].x - p.x), std::fabs(river.left[i].y - p.y)) - kWidest;
+      if (away > 0) {
+        i += static_cast<size_t>(away / 200);
+        continue;
+      }
       const Vec reach[] = {river.left[i - 1], river.right[i - 1], river.right[i], river.left[i]};
-      if (std::fabs(reach[0].x - p.x) < 2000 && IsInside(reach, p)) return true;
+      if (IsInside(reach, p)) return true;
     }
     return false;
   });

@@ -76,6 +76,7 @@ struct Plenty {
   double townRadius = 1;
   double villages = 1;  // on the same land
   double countryRoads = 1;
+  uint32_t firstVillage = 0;  // names of villages are counted on from here, so that regions don't share them
 };
 Landscape MakeLandscape(const Plenty& plenty);
 

@@ -302,6 +302,29 @@ void SortRoads(Region& region) {
   }
 }
 
+void RaiseBridges(Region& region) {
+  constexpr double kHighest = 7, kSteepest = 0.32, kStep = 8;
+  for (Road& road : region.roads) {
+    if (road.kind != Road::kBridge) continue;
+    const double length = Length(road.points), ramp = std::min(length * 0.4, 60.0);
+    const double top = std::min(kHighest, ramp * kSteepest);
+    Line points = {road.points[0]};
+    for (size_t i = 1; i < road.points.size(); ++i) {
+      const Vec from = road.points[i - 1], to = road.points[i];
+      const int steps = static_cast<int>(Distance(from, to) / kStep);
+      for (int k = 1; k < steps; ++k) points.push_back(Mix(from, to, static_cast<double>(k) / steps));
+      points.push_back(to);
+    }
+    road.points = std::move(points);
+    double at = 0;
+    for (size_t i = 0; i < road.points.size(); ++i) {
+      if (i > 0) at += Distance(road.points[i - 1], road.points[i]);
+      const double up = std::clamp(std::min(at, length - at) / ramp, 0.0, 1.0);
+      road.heights.push_back(static_cast<int16_t>(std::lround(10 * top * up * (2 - up))));
+    }
+  }
+}
+
 std::vector<uint32_t> BuildRoads(Region& region, Settlement& settlement) { return Builder(region, settlement).Run(); }
 
 }  // namespace demo

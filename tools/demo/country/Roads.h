@@ -14,6 +14,8 @@ void SortRoads(Region& region);
 // Puts them where great roads meet, and answers their middles.
 std::vector<Vec> BuildRoundabouts(Region& region);
 constexpr double kRoundaboutRadius = 19;
+// Gives bridges their heights: they rise from the ground at both ends.
+void RaiseBridges(Region& region);
 
 uint32_t AddJunction(Region& region, Vec at);
 // The ends of its points become the places of the junctions.

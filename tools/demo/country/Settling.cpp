@@ -180,7 +180,7 @@ private:
       out_.towns.ForNear({p, p}, room, [&](uint32_t, const Town&) { isFree = false; });
       if (!isFree || !landscape_.IsLand(p) || landscape_.IsWater(p) || IsNoisy(p)) continue;
       const bool isCyrillic = landscape_.IsCyrillic(p);
-      const auto number = static_cast<uint32_t>(out_.towns.Towns().size());
+      const auto number = plenty_.firstVillage + static_cast<uint32_t>(out_.towns.Towns().size());
       out_.towns.Add({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
       ++placed;
     }

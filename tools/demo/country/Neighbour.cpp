@@ -1,0 +1,46 @@
+// The second country: one small town far inland, whose roads the program's demonstration drive takes.
+#include "country/Country.h"
+
+namespace demo {
+
+namespace {
+
+constexpr double kHalfSide = 2600;
+
+// From the middle of the town through a place, and on over the border.
+DrawnLine RoadThrough(Vec place, LineKind grade, uint16_t route) {
+  const Vec way = Unit(place), aside = LeftOf(way);
+  const Line through = {{0, 0}, place * 0.3 + aside * 40, place * 0.65 - aside * 90, place, way * (2 * kHalfSide)};
+  return {grade, route, Smooth(through, 40)};
+}
+
+River MakeBrook() {
+  constexpr Vec kCourse[] = {{-3000, -1300}, {-1700, -350}, {-900, 520}, {-150, 1150}, {900, 1500}, {3000, 2300}};
+  River river = {.name = u"Vedra", .middle = Smooth(kCourse, 40)};
+  river.left = Beside(river.middle, 28);
+  river.right = Beside(river.middle, -28);
+  return river;
+}
+
+}  // namespace
+
+Country MakeNeighbour() {
+  Country country;
+  country.name = u"Vedranija";
+  country.capital = {(kDriveStart.lat + kDriveFinish.lat) / 2, (kDriveStart.lon + kDriveFinish.lon) / 2};
+  const Vec start = country.FromGeo(kDriveStart), finish = country.FromGeo(kDriveFinish);
+  const Box box = Box{{0, 0}, {0, 0}}.Grown(kHalfSide);
+
+  Landscape& land = country.land;
+  land.coast = OutlineOf(box.Grown(10 * kHalfSide));  // out of sight
+  land.rivers = {MakeBrook()};
+  land.towns = {{u"Vedrograd", {0, 0}, 720, 14000, false},
+                {u"Donja Vedra", start + Vec{-40, 60}, 260, 900, false},
+                {u"Gornja Vedra", finish + Vec{40, -60}, 260, 800, false}};
+  land.lines = {RoadThrough(start, LineKind::kTrunkRoad, 41), RoadThrough(finish, LineKind::kTrunkRoad, 42),
+                RoadThrough({1500, 700}, LineKind::kMainRoad, 43), RoadThrough({-700, -1500}, LineKind::kMainRoad, 44)};
+  country.regions.push_back(MakeRegion(land, box, {.villages = 0}, country.name));
+  return country;
+}
+
+}  // namespace demo
