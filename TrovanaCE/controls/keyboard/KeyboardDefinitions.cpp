@@ -81,6 +81,8 @@ Definitions::const_iterator FindType(const Definitions& definitions, std::option
 
 void ReleaseKeyboardTables() { g_tables.definitions.clear(); }
 
+void ResetCurrentKeyboard() { g_tables = {}; }
+
 const KeyboardDefinition* GetCurrentKeyboardDefinition() {
   const Definitions definitions = OfCurrentLanguage();
   const auto found = FindType(definitions, g_tables.type);

@@ -29,6 +29,8 @@ struct KeyboardDefinition {
 
 // Forgets the table, after the skin was loaded anew.
 void ReleaseKeyboardTables();
+// Returns to the type and language of the program's start.
+void ResetCurrentKeyboard();
 
 // ---- Looking up. These see only the definitions of the current language, and answer null when none fits.
 const KeyboardDefinition* GetCurrentKeyboardDefinition();

@@ -5,6 +5,7 @@
 #include "TrFind/Base/ScreenPalette.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
+#include "controls/lists/ScrollListElement.h"
 
 namespace {
 
@@ -24,6 +25,14 @@ std::shared_ptr<Keyboard> KeyboardRegistry::Get(std::u16string_view layoutName) 
 void KeyboardRegistry::Init() {
   g_keyboards.clear();
   ReleaseKeyboardTables();
+}
+
+void KeyboardRegistry::Shutdown() {
+  Init();
+  ResetCurrentKeyboard();
+  CurrentEditBox() = nullptr;
+  g_layoutScreenRect = {};
+  ReleaseScrollBuffer();
 }
 
 void SetLayoutScreenRect(const MapRect& rect) { g_layoutScreenRect = rect; }

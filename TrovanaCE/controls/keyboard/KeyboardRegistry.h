@@ -18,6 +18,8 @@ public:
   // Forgets all controls, after the skin, the palette or the menus were loaded anew. A control lives on for as long as
   // a screen holds it or one of its own input operations runs.
   static void Init();
+  // Also forgets the current keyboard, the edit line and the screen's size, at the program's end.
+  static void Shutdown();
 };
 
 enum class ScreenChange : uint8_t { kNone, kRotated, kResized };

@@ -17,6 +17,7 @@ CellPtr CellFactory::CreateCell(LayoutCell& list, std::shared_ptr<ListItemBase> 
   } else {
     row = std::make_shared<ListRowCell>(list.GetHost(), &list);
     if (!LoadTemplate(*row, ownTemplate.empty() ? templateName_ : ownTemplate)) return nullptr;
+    MakeTapTargets(*row, u"image");
   }
   Bind(*row, std::move(item));
   return row;
@@ -30,6 +31,16 @@ void CellFactory::RecycleCell(CellPtr row) {
 
 bool CellFactory::LoadTemplate(LayoutCell& row, std::u16string_view name) {
   return row.LoadLayout(GetLayoutVariantName(name)) || row.LoadLayout(name);
+}
+
+bool CellFactory::MakeTapTargets(LayoutCell& row, std::u16string_view name) {
+  bool found = false;
+  row.ForEachCell([&](LayoutCell& cell) {
+    if (cell.GetName() != name || !cell.AsTextCell()) return;
+    cell.AsTextCell()->SetHasAction(true);
+    found = true;
+  });
+  return found;
 }
 
 void CellFactory::Bind(LayoutCell& row, std::shared_ptr<ListItemBase> item) {

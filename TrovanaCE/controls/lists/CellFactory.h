@@ -22,6 +22,9 @@ public:
 protected:
   // The variant for the screen's orientation is preferred to the layout of the plain name.
   static bool LoadTemplate(LayoutCell& row, std::u16string_view name);
+  // Makes every cell of this name take taps. A layout may repeat a part's name to let more of the row act like it.
+  // False when the row has no such cell.
+  static bool MakeTapTargets(LayoutCell& row, std::u16string_view name);
   static void Bind(LayoutCell& row, std::shared_ptr<ListItemBase> item);
 
 private:

@@ -30,7 +30,7 @@ public:
     if (!row || row_ >= source_->GetCount()) return;
     const SEngineItem& item = source_->GetRow(row_);
     if (row->smallTextCell) row->smallTextCell->SetText(FormatWide(u"%d. %s", row_ + 1, item.caption));
-    if (row->largeTextCell) row->largeTextCell->SetText(source_->GetDisplayText(item.name));
+    if (row->largeTextCell) row->largeTextCell->SetLiteralText(source_->GetDisplayText(item.name));
     if (row->actionCell) {
       const std::u16string_view mark = MarkImage(row->IsSelected());
       row->actionCell->SetImage(mark.empty() ? nullptr : GetImageContainer().GetImage(mark));

@@ -167,7 +167,8 @@ void ScrollListElement::PlaceRows() {
   int32_t top = view.top + offset_;
   for (size_t i = first_; top < view.bottom && HasRow(i); ++i) {
     const int32_t pitch = Pitch(i);
-    rows_[i]->MoveTo({view.left + (view.right - view.left - rows_[i]->GetWidth()) / 2, top});
+    const MapRect place = rows_[i]->GetFullRect();
+    rows_[i]->Offset((view.left + view.right - place.left - place.right) / 2, top - place.top);
     children_.push_back(rows_[i]);
     top += pitch;
   }

@@ -10,14 +10,6 @@ class SettingsRow : public GroupRowCell {
 public:
   using GroupRowCell::GroupRowCell;
 
-  void MakeTapTargets(SettingsKind kind) {
-    using enum SettingsKind;
-    const bool hasGroupPart = kind == kCheckList || kind == kRadioGroup || kind == kImageList || kind == kAdvCheckList;
-    const bool hasImagePart = kind == kAdvCheckList || !(hasGroupPart || kind == kAdvCheckList2 || kind == kProgress);
-    if (hasGroupPart) MakeTapTarget(u"group");
-    if (hasImagePart && !MakeTapTarget(u"image") && kind == kAction) MakeTapTarget(u"action");
-  }
-
   bool IsOpened() const override { return opened_; }
 
   void OpenGroup() override {
@@ -54,7 +46,13 @@ CellPtr SettingsRowFactory::CreateCell(LayoutCell& list, std::shared_ptr<ListIte
   // A row whose own layout is missing takes that of its kind, so that the rows keep the places of their items.
   const auto row = std::make_shared<SettingsRow>(list.GetHost(), &list);
   if (!LoadTemplate(*row, control->GetTemplateName())) LoadTemplate(*row, GetKindTemplateName(control->GetKind()));
-  row->MakeTapTargets(control->GetKind());
+
+  using enum SettingsKind;
+  const SettingsKind kind = control->GetKind();
+  const bool opensAtPart = kind == kCheckList || kind == kRadioGroup || kind == kImageList || kind == kAdvCheckList;
+  const bool actsAtImage = kind == kAdvCheckList || !(opensAtPart || kind == kAdvCheckList2 || kind == kProgress);
+  if (opensAtPart) MakeTapTargets(*row, u"group");
+  if (actsAtImage && !MakeTapTargets(*row, u"image") && kind == kAction) MakeTapTargets(*row, u"action");
   Bind(*row, std::move(item));
   return row;
 }
