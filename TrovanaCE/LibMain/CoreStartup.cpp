@@ -11,6 +11,7 @@
 #include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
+#include "core/CoreScope.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
@@ -23,7 +24,7 @@ constexpr int kFirstLanguage = 'r' << 8 | 'u';
 // Makes the core's parts in the order in which they need each other, and takes them down in the reverse one.
 class Core {
 public:
-  explicit Core(platform::Window& window);
+  explicit Core(PresentPixels present);
   ~Core();
   Core(const Core&) = delete;
   Core& operator=(const Core&) = delete;
@@ -46,39 +47,25 @@ private:
   std::optional<Services> services_;
   MapOutputDevice backDevice_;
   MapOutputDevice bufferDevice_;
-  std::optional<MapsDocument> maps_;
-  std::optional<ObjectLayers> objects_;
-  std::optional<UserLayers> ownObjects_;
-  std::optional<TrNaviView> view_;
+  Subscription repaints_;
+  Published<MapsDocument> maps_{core_.maps};
+  Published<ObjectLayers> objects_{core_.objects};
+  Published<UserLayers> ownObjects_{core_.ownObjects};
+  Published<TrNaviView> view_{core_.view};
 };
 
-Core::Core(platform::Window& window) : presenter_(window) {
-  core_.window = &window;
+Core::Core(PresentPixels present) : presenter_(std::move(present)) {
   core_.handlers = &handlers_;
   core_.backDevice = &backDevice_;
   core_.bufferDevice = &bufferDevice_;
   core_.events.AddFilter(&tapFilter_);
-  jGraphics::SetFrameSink(&presenter_);
+  core_.frameSink = &presenter_;
 }
 
-// Saves first. After a start that failed there is nothing to save.
+// Saves first; then the members go, the last one first. After a start that failed there is nothing to save.
 Core::~Core() {
   app_.SaveSettings(true);
-  core_.view = nullptr;
-  view_.reset();
-  core_.ownObjects = nullptr;
-  ownObjects_.reset();
-  core_.objects = nullptr;
-  objects_.reset();
-  core_.maps = nullptr;
-  maps_.reset();
-  core_.workSpace = nullptr;
-  services_.reset();
-  jGraphics::SetFrameSink(nullptr);
   core_.events.RemoveFilter(&tapFilter_);
-  core_.bufferDevice = core_.backDevice = nullptr;
-  core_.handlers = nullptr;
-  core_.window = nullptr;
 }
 
 bool Core::Start() {
@@ -109,7 +96,7 @@ bool Core::LoadContext() {
     ReportStartupError("Cannot initialize work space");
     return false;
   }
-  core_.workSpace->AddRepaintListener(&presenter_);
+  repaints_ = core_.workSpace->AddRepaintListener(presenter_);
   if (!ApplyScreenSize()) return false;
   app_.SetLanguage(static_cast<int>(IniGetInt(u"language_id", kFirstLanguage)));
   app_.Set2D3D(true);
@@ -119,18 +106,14 @@ bool Core::LoadContext() {
 }
 
 void Core::LoadMaps() {
-  maps_.emplace(*core_.workSpace, IniGetString(u"subset_mapsdir", MapsDirNoCreate()), MapsPath());
-  core_.maps = &*maps_;
+  maps_.Make(*core_.workSpace, IniGetString(u"subset_mapsdir", MapsDirNoCreate()), MapsPath());
   app_.SetAtlasRebuilt(maps_->Load());
-  objects_.emplace(*maps_, *core_.workSpace);
-  core_.objects = &*objects_;
-  ownObjects_.emplace(*objects_, *core_.workSpace, maps_->GetMapsFolder());
-  core_.ownObjects = &*ownObjects_;
+  objects_.Make(*maps_, *core_.workSpace);
+  ownObjects_.Make(*objects_, *core_.workSpace, maps_->GetMapsFolder());
 }
 
 bool Core::MakeView() {
-  view_.emplace(*core_.workSpace);
-  core_.view = &*view_;
+  view_.Make(*core_.workSpace);
   view_->SetMapContext(&*maps_);
   if (!ApplyScreenSize()) return false;
   view_->SetStartState({});
@@ -164,8 +147,8 @@ void Core::ShowFirstScreen() {
 
 }  // namespace
 
-bool CoreRun(platform::Window& window) {
-  Core core(window);
+bool CoreRun(PresentPixels present) {
+  Core core(std::move(present));
   if (!core.Start()) return false;
   CoreMainLoop();
   return true;

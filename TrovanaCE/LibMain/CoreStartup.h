@@ -2,8 +2,12 @@
 // first and the last.
 #pragma once
 
-#include "platform/Window.h"
+#include "LibMain/FramePresenter.h"
 
-// Returns when the program ends. CoreContext holds the screen's measures by then. False when the program couldn't start:
+// Returns when the program ends. Requires a CoreScope, and the screen's measures in the context.
+// False when the program couldn't start:
 // Log\TrTrace.txt tells why, and nothing was saved.
-bool CoreRun(platform::Window& window);
+[[nodiscard]] bool CoreRun(PresentPixels present);
+
+// The core ticks so often once it has started.
+constexpr int32_t kCoreTickMs = 100;

@@ -17,7 +17,7 @@ bool FramePresenter::Present(jGraphics& picture, const MapRect& clip) {
     DrawMemoryGauge(picture, core.memoryIndicatorMb);
   }
   if (!clip.IsEmpty()) {
-    window_.Present(picture.GetRow(0), picture.GetWidth(), {clip.left, clip.top, clip.right, clip.bottom});
+    present_(picture.GetRow(0), picture.GetWidth(), {clip.left, clip.top, clip.right, clip.bottom});
   }
   return true;
 }

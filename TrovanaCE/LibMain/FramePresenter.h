@@ -8,15 +8,18 @@
 #include "core/CoreContext.h"
 #include "platform/Window.h"
 
+// Shows a rectangle of a picture, as platform::Window::Present does.
+using PresentPixels = std::function<void(const uint16_t* pixels, int stride, platform::PixelRect rect)>;
+
 class FramePresenter final : public RepaintListener, public FrameSink {
 public:
-  explicit FramePresenter(platform::Window& window) : window_(window) {}
+  explicit FramePresenter(PresentPixels present) : present_(std::move(present)) {}
 
   void OnRepaint(jGraphics& picture) override;
   bool Present(jGraphics& picture, const MapRect& clip) override;
 
 private:
-  platform::Window& window_;
+  PresentPixels present_;
 };
 
 // Both draw over the picture. The gauge shows only when less than so many megabytes are free: one segment for each.

@@ -165,7 +165,8 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
     case kMouseMove:
       return dialog.OnModalEvent(message);
     case kJavaTimer:
-      GetCoreContext().workSpace->GetRootScheduler().Tick(platform::TickCount());
+      // Not the root scheduler: the dialog may have been opened by one of the jobs that it is running.
+      if (TaskScheduler* jobs = GetApp().GetTaskScheduler()) jobs->Tick(platform::TickCount());
       return dialog.OnModalEvent(message);
     case kScreenSize:
       if (!OnScreenSize(message)) return;

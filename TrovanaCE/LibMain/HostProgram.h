@@ -7,15 +7,16 @@
 
 class HostProgram {
 public:
-  // Looks for it once. Without one, Tell does nothing.
+  // Looks for that program once. Without one, nobody is told anything.
   HostProgram();
-  // Any thread.
-  void Tell(uint32_t message, intptr_t w, intptr_t l) const;
 
-  // What it goes by.
-  static constexpr uint32_t kState = 3033;
-  static constexpr uint32_t kDisplay = 2026;
+  // Any thread.
+  void TellStarted() const;
+  void TellInFront(bool inFront) const;
+  void TellSpeaking(bool speaking) const;
 
 private:
+  void Tell(uint32_t message, intptr_t w, intptr_t l) const;
+
   std::string title_;
 };

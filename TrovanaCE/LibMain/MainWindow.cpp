@@ -75,7 +75,7 @@ void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
     case platform::WM_ACTIVATE:
       if (w != 1 && w != 2) return;
       commands_.OnActivated();
-      return hostProgram_.Tell(HostProgram::kState, 40, 0);
+      return hostProgram_.TellInFront(true);
     case kComeBack:
       if (w == 198 && l == 514) window_.Post(platform::WM_ACTIVATE, 1, 2);
       return;

@@ -15,8 +15,6 @@ Services::Services() {
   workSpace_.processManager = &processManager_;
 }
 
-Services::~Services() { XmlDoc::SetArchive(nullptr); }
-
 bool Services::Load(int screenWidth, int screenHeight) {
   const std::u16string folder = GetProgramDir();
   if (!resCatalog_.Load(ProgramPath(u"Resources.rsr"), folder, folder)) {

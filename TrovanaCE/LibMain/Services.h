@@ -17,7 +17,6 @@
 class Services {
 public:
   Services();
-  ~Services();
   Services(const Services&) = delete;
   Services& operator=(const Services&) = delete;
 

@@ -85,6 +85,5 @@ void SoundQueue::Announce(bool begins) const {
   static const uint32_t stop = platform::RegisterMessage("NAVI_STOP_GUIDENCE");
   platform::Broadcast(guidance, begins, 0);
   platform::Broadcast(begins ? start : stop, 0, 0);
-  hostProgram_.Tell(HostProgram::kState, 3, begins);
-  hostProgram_.Tell(HostProgram::kDisplay, begins ? 3 : 4, 0);
+  hostProgram_.TellSpeaking(begins);
 }

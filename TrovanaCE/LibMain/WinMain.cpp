@@ -8,11 +8,10 @@
 #include "LibMain/Provisioning.h"
 #include "LibMain/StartupError.h"
 #include "TrUtils/Strings.h"
-#include "core/CoreContext.h"
+#include "core/CoreScope.h"
 
 namespace {
 
-constexpr int32_t kCoreTickMs = 100;
 // How long a prompt may play on when the program ends.
 constexpr uint32_t kLastWordsMs = 2000;
 
@@ -34,8 +33,9 @@ Options ReadOptions(const std::vector<std::string_view>& words) {
   return options;
 }
 
-void PrepareCore(const platform::Window& window, const Options& options) {
+void PrepareCore(platform::Window& window, const Options& options) {
   CoreContext& core = GetCoreContext();
+  core.window = &window;
   core.screenWidth = window.ClientSize().width;
   core.screenHeight = window.ClientSize().height;
   core.pixelsPerMm = platform::ScreenDpi() / 25.4;
@@ -46,6 +46,7 @@ void PrepareCore(const platform::Window& window, const Options& options) {
 
 int Run(const Options& options) {
   if (platform::ActivateWindow(MainWindow::kTitle)) return 0;
+  const CoreScope scope;
   const HostProgram hostProgram;
   SoundQueue sounds(hostProgram);
   MainWindow window(hostProgram, sounds);
@@ -59,19 +60,18 @@ int Run(const Options& options) {
 
   bool started = false;
   std::thread core([&] {
-    started = CoreRun(window.Get());
+    started = CoreRun([&](const uint16_t* pixels, int stride, platform::PixelRect rect) {
+      window.Get().Present(pixels, stride, rect);
+    });
     window.Close();
   });
-  hostProgram.Tell(HostProgram::kState, 80, 0);
-  hostProgram.Tell(HostProgram::kState, 40, 0);
-  hostProgram.Tell(HostProgram::kDisplay, 0, 0);
-  hostProgram.Tell(HostProgram::kDisplay, 15, 1);
+  hostProgram.TellStarted();
 
   window.Run();
 
   AddSystemMessage(SystemMessageId::kShutdown);  // for a window that went without being asked
   core.join();
-  hostProgram.Tell(HostProgram::kState, 40, 1);
+  hostProgram.TellInFront(false);
   sounds.Finish(kLastWordsMs);
   return started ? 0 : -1;
 }

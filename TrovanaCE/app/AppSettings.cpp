@@ -1,210 +1,143 @@
 #include "app/AppSettings.h"
 
 #include <algorithm>
+#include <utility>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/WideString.h"
-#include "VmJCore/Graphics/MapOutputDevice.h"
-#include "core/CoreContext.h"
-#include "core/HostCommandQueue.h"
-#include "navi/TrNaviView.h"
-#include "style/TrResCatalog.h"
+#include "TrUtils/DebugTrace.h"
+#include "TrUtils/ErrorLog.h"
+#include "TrUtils/IniStore.h"
+#include "core/CoreUtils.h"
 
 namespace {
 
-// As the levels of detail name them, and as views do.
-constexpr SizeMode kSizeModes[] = {SizeMode::kSmallest, SizeMode::kSmall, SizeMode::kNormal, SizeMode::kLarge,
-                                   SizeMode::kLargest};
+// Otherwise every start would take the settings for old ones, and reset them.
+static_assert(kProgramVersion.starts_with(u"7.3."));
 
-DetailLevel ToLevel(SizeMode mode) {
-  return static_cast<DetailLevel>(std::ranges::find(kSizeModes, mode) - std::begin(kSizeModes));
+constexpr std::u16string_view kSettingsFile = u"settings.ini";
+constexpr std::u16string_view kDefaultsFile = u"default.ini";  // the device maker's, where they differ from ours
+const std::u16string kCoordinatesKey = u"COO_point";
+
+SettingsValue GetItemValue(const SettingsNode& item) {
+  if (item.kind == SettingsKind::kRadioGroup) return item.GetSelectedIndex();
+  if (item.kind == SettingsKind::kCheckList) return static_cast<int32_t>(item.GetCheckedMask());
+  return item.value;
 }
 
-// What the dictionaries of the maps' objects are called.
-constexpr std::u16string_view kPlaces = u"GeneralPOI";
-constexpr std::u16string_view kSigns = u"TrafficSign";
-constexpr std::u16string_view kCameras = u"Radars";
-
-const TrDictionary::Group& WarningFlag(WarnBy by) {
-  return by == WarnBy::kVoice ? TrDictionary::kWarned : TrDictionary::kSpeedPrompt;
-}
-
-std::vector<int32_t> Categories(const TrDictionary* dictionary) {
-  std::vector<int32_t> categories;
-  if (!dictionary) return categories;
-  for (int32_t category = dictionary->FirstCategory(dictionary->Top()); category != TrDictionary::kNone;
-       category = dictionary->NextCategory(category)) {
-    categories.push_back(category);
+void SetItemValue(SettingsNode& item, const SettingsValue& value) {
+  if (item.kind == SettingsKind::kRadioGroup) {
+    const auto last = static_cast<int32_t>(item.children.Count()) - 1;
+    item.SetSelection(std::min(std::get<int32_t>(value), last));
+  } else if (item.kind == SettingsKind::kCheckList) {
+    item.SetCheckedMask(static_cast<uint32_t>(std::get<int32_t>(value)));
+  } else {
+    item.value = value;
   }
-  return categories;
-}
-
-bool IsOn(const TrDictionary* dictionary, int32_t category, const TrDictionary::Group& flag) {
-  return dictionary->GetFlags(category) & (flag.on | flag.partly);
-}
-
-bool IsAnyWarned(const TrDictionary* dictionary, WarnBy by) {
-  return std::ranges::any_of(Categories(dictionary), [&](int32_t category) {
-    return (dictionary->GetFlags(category) & TrDictionary::kSelected) && IsOn(dictionary, category, WarningFlag(by));
-  });
-}
-
-TrDrawParams* DrawParams() {
-  TrNaviView* view = GetCoreContext().view;
-  return view ? &view->Params() : nullptr;
-}
-
-// Only what the dictionary lets users switch.
-void Switch(TrDictionary* dictionary, int32_t category, const TrDictionary::Group& flag, bool on) {
-  if (dictionary->GetFlags(category) & TrDictionary::kSelected) dictionary->SetGroupFlag(category, flag, on);
-}
-
-void WarnOfAll(TrDictionary* dictionary, WarnBy by, bool on) {
-  if (IsAnyWarned(dictionary, by) == on) return;
-  for (const int32_t category : Categories(dictionary)) Switch(dictionary, category, WarningFlag(by), on);
 }
 
 }  // namespace
 
-// Whoever builds a keeper adds it here, and overrides its getters and setters.
-bool TrAppSettings::HasKeeper(const Setting& setting) const {
-  switch (setting.keeper) {
-    case Keeper::kApplication:
-      return true;
-    case Keeper::kMapView:
-      return GetCoreContext().view;
-    case Keeper::kDictionaries:
-      return GetDictionary(kPlaces) && GetDictionary(kSigns) && GetDictionary(kCameras);
-    default:
-      return false;
+TrAppSettings::TrAppSettings() : waiting_(AllSettings().size()) {}
+
+SettingsValue& TrAppSettings::Waiting(const Setting& setting) { return waiting_[&setting - AllSettings().data()]; }
+
+SettingsValue TrAppSettings::ValueOf(const Setting& setting) {
+  SettingsValue& waiting = Waiting(setting);
+  const bool isWaiting = waiting.index() != 0;
+  if (!HasKeeper(setting.keeper)) return isWaiting ? waiting : setting.Default();
+  if (isWaiting) setting.access.set(*this, std::exchange(waiting, {}));
+  return setting.access.get(*this);
+}
+
+void TrAppSettings::BuildSettingsTree(SettingsList& list, bool defaults) {
+  for (const Setting& setting : AllSettings()) {
+    if (setting.use == Setting::kApplied) continue;
+    SettingsNode& item = list.Append({});
+    item.kind = setting.kind;
+    item.key = setting.key;
+    if (setting.addChoices) setting.addChoices(*this, item.children);
+    const bool isDefault = defaults && setting.byDefault != Setting::kKept;
+    SetItemValue(item, isDefault ? setting.Default() : ValueOf(setting));
+    // Without choices there is no value either, and what the file says must stay.
+    item.save = setting.use == Setting::kSaved && (!setting.addChoices || !item.children.IsEmpty());
   }
 }
 
-TrDictionary* TrAppSettings::GetDictionary(std::u16string_view topic) const {
-  const WorkSpace* workSpace = GetCoreContext().workSpace;
-  TrResCatalog* catalog = workSpace ? workSpace->GetResCatalog() : nullptr;
-  return catalog ? catalog->GetDictionary(topic) : nullptr;
-}
-
-// The map's look
-
-DetailLevel TrAppSettings::GetTextSize() const {
-  return DrawParams() ? ToLevel(DrawParams()->sizeMode) : DetailLevel::kNormal;
-}
-
-void TrAppSettings::SetTextSize(DetailLevel size) {
-  if (!DrawParams()) return;
-  DrawParams()->sizeMode = kSizeModes[static_cast<int>(size)];
-  SetMapActive(true);
-}
-
-DetailLevel TrAppSettings::GetQuality() const {
-  return DrawParams() ? ToLevel(DrawParams()->textSizeMode) : DetailLevel::kNormal;
-}
-
-void TrAppSettings::SetQuality(DetailLevel quality) {
-  if (!DrawParams()) return;
-  DrawParams()->textSizeMode = kSizeModes[static_cast<int>(quality)];
-  SetMapActive(true);
-}
-
-uint32_t TrAppSettings::GetPerspMode() const {
-  const TrDrawParams* params = DrawParams();
-  if (!params) return 0;
-  return params->objects3D * kPersp3DObjects | params->junctions3D * kPersp3DJunctions |
-         params->sightsSprite * kPerspSights;
-}
-
-void TrAppSettings::SetPerspMode(uint32_t mode) {
-  TrDrawParams* params = DrawParams();
-  if (!params) return;
-  params->objects3D = mode & kPersp3DObjects;
-  params->junctions3D = mode & kPersp3DJunctions;
-  params->sightsSprite = mode & kPerspSights;
-}
-
-double TrAppSettings::GetScreenSize() const {
-  const TrNaviView* view = GetCoreContext().view;
-  return view && view->GetDevice() ? view->GetDevice()->GetScreenDiagonal() : TrApp::GetScreenSize();
-}
-
-void TrAppSettings::SetScreenSize(double inches) {
-  TrNaviView* view = GetCoreContext().view;
-  if (view && view->SetScreenDiagonal(inches)) screenChosen_ = true;
-}
-
-std::u16string TrAppSettings::GetMapsFolder() const { return mapsFolder_.empty() ? MapsDirNoCreate() : mapsFolder_; }
-
-// Warnings. Settings are applied at every start, and somebody may have switched single classes of objects: so these leave
-// alone what is as it should be on the whole.
-
-bool TrAppSettings::IsRadarWarned(WarnBy by) const { return IsAnyWarned(GetDictionary(kCameras), by); }
-void TrAppSettings::SetWarnRadars(WarnBy by, bool on) { WarnOfAll(GetDictionary(kCameras), by, on); }
-bool TrAppSettings::IsTrafficSignWarned(WarnBy by) const { return IsAnyWarned(GetDictionary(kSigns), by); }
-void TrAppSettings::SetWarnTrafficSigns(WarnBy by, bool on) { WarnOfAll(GetDictionary(kSigns), by, on); }
-
-bool TrAppSettings::IsShown(std::u16string_view topic) const {
-  const TrDictionary* dictionary = GetDictionary(topic);
-  return dictionary && (dictionary->GetAllFlags() & TrDictionary::kOnMap.on);
-}
-
-void TrAppSettings::Show(std::u16string_view topic, bool on) {
-  if (IsShown(topic) != on && GetDictionary(topic)) GetDictionary(topic)->SetGroupAll(TrDictionary::kOnMap, on);
-  SetMapActive(true);
-}
-
-bool TrAppSettings::IsShowRadars() const { return IsShown(kCameras); }
-void TrAppSettings::SetShowRadars(bool on) { Show(kCameras, on); }
-bool TrAppSettings::IsShowTraffic() const { return IsShown(kSigns); }
-void TrAppSettings::SetShowTraffic(bool on) { Show(kSigns, on); }
-
-void TrAppSettings::FillPoiWarnList(SettingsList& choices) {
-  const TrDictionary* places = GetDictionary(kPlaces);
-  for (const int32_t category : Categories(places)) {
-    choices.AddOption(places->GetAcron(category), IsOn(places, category, TrDictionary::kWarned));
+void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
+  if (std::exchange(applying_, true)) return;  // by a setter
+  BeginApplySettings();
+  for (const SettingsNode& item : list) {
+    if (item.changed || all) ApplySettingsItemByKey(item);
   }
+  EndApplySettings();
+  if (IsMapCovered()) UpdatePanelIcons();
+  applying_ = false;
 }
 
-void TrAppSettings::ApplyPoiWarnList(const SettingsList& choices) {
-  TrDictionary* places = GetDictionary(kPlaces);
-  for (const int32_t category : Categories(places)) {
-    const SettingsNode* choice = choices.FindByKey(places->GetAcron(category));
-    if (!choice || choice->IsChecked() == IsOn(places, category, TrDictionary::kWarned)) continue;
-    Switch(places, category, TrDictionary::kWarned, choice->IsChecked());
-  }
-}
-
-// Sound and device
-
-void TrAppSettings::SetVolume(int percent) {
-  volume_ = std::clamp(percent, 0, 100);
-  PushHostCommand("Volume " + std::to_string(volume_));
-}
-
-void TrAppSettings::SetSysIcon(bool on) {
-  sysIcon_ = on;
-  PushHostCommand(on ? "SYSICONAdd" : "SYSICONDelete");
-}
-
-bool TrAppSettings::IsMemoryIndicator() const { return GetCoreContext().memoryIndicatorMb != 0; }
-void TrAppSettings::SetMemoryIndicator(int megabytes) { GetCoreContext().memoryIndicatorMb = megabytes; }
-
-// Languages
-
-void TrAppSettings::SetLanguage(int id) {
-  languageId_ = id;
+bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
   SetSettingsChanged();
+  const Setting* setting = FindSetting(item.key);
+  const SettingsValue value = GetItemValue(item);
+  if (!setting || value.index() != setting->Default().index()) return false;
+  // A group of which nothing is chosen says nothing.
+  if (setting->kind == SettingsKind::kRadioGroup && std::get<int32_t>(value) < 0) return true;
+  if (!HasKeeper(setting->keeper)) {
+    // Where there is no default, the keeper will bring a value: only what somebody chose may replace that.
+    if (item.changed || setting->byDefault != Setting::kKept) Waiting(*setting) = value;
+  } else if (setting->access.set) {
+    setting->access.set(*this, value);
+  }
+  return true;
 }
 
-int TrAppSettings::GetSystemLanguageId() const {
-  constexpr int kEnglish = 'e' << 8 | 'n';
-  const std::string& codes = GetCoreContext().languageCode;  // one or more, separated by commas
-  if (codes.empty()) return languageId_;
-  const std::vector<SkinLanguage> languages = GetLanguages();
-  for (const std::u16string& code : WStringSplit(MbToWcs(codes, kCpSystem), u",")) {
-    const auto found = std::ranges::find(languages, code, &SkinLanguage::code);
-    if (found != languages.end()) return found->id;
+void TrAppSettings::InitProgramVersion() { settingsVersion_ = kProgramVersion; }
+
+void TrAppSettings::LoadSettingsAtStart() {
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  AddStartViewItems(list);
+  if (list.ReadIni(kSettingsFile)) SetCoordSearchState(IniGetPoint(kCoordinatesKey, GetCoordSearchState()));
+  ApplySettingsItem(list, true);
+  ApplyStartView(list);
+  loaded_ = true;
+  if (IsSettingsVersionOld()) RestoreDefaults(false);
+}
+
+bool TrAppSettings::SaveSettings(bool force) {
+  // A start that failed before it knew the settings leaves them alone.
+  if (!loaded_ || (!changed_ && !force)) return true;
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  for (const Setting& setting : AllSettings()) {
+    if (SettingsNode* item = list.FindByKey(setting.key); item && !IsWorthSaving(setting)) item->save = false;
   }
-  return languageId_ ? languageId_ : kEnglish;
+  AddStartViewItems(list);
+  list.AddInt(u"language_id", GetLanguageId(), true);
+  list.AddDouble(kCoordinatesKey + u"_lat", GetCoordSearchState().lat, true);
+  list.AddDouble(kCoordinatesKey + u"_lon", GetCoordSearchState().lon, true);
+
+  const bool written = list.WriteIni();
+  if (!written) {
+    LogPrintf("The settings could not be saved");
+    DebugTrace("The settings could not be saved");  // a full disk has no room for a log either
+  }
+  SaveTripData();
+  const bool saved = (!force || SaveUserData()) && written;
+  changed_ = !saved;
+  return saved;
+}
+
+bool TrAppSettings::IsWorthSaving(const Setting& setting) {
+  // A measured size is that of this window; the next one may have another.
+  if (setting.key == u"subset_screensize" && !IsScreenSizeChosen()) return false;
+  return HasKeeper(setting.keeper) || Waiting(setting).index() != 0;
+}
+
+bool TrAppSettings::RestoreDefaults(bool ask) {
+  if (ask && ShowMessage(u"@ask_restore_defaults", MessageButtons::kYesNo) != MessageAnswer::kYes) return false;
+  SettingsList list;
+  BuildSettingsTree(list, true);
+  list.ReadIni(kDefaultsFile);
+  ApplySettingsItem(list, true);
+  InitProgramVersion();  // otherwise the next start would take them for old ones, and reset them again
+  return true;
 }

@@ -20,7 +20,7 @@ struct Call {
 
 // An operation without an answer closes the menu.
 using Action = std::variant<void (TrApp::*)(), bool (TrApp::*)(TrDialog*), bool (TrApp::*)(TrDialog*, std::u16string*),
-                            bool (*)(const Call&)>;
+                            void (*)(const Call&), bool (*)(const Call&)>;
 
 struct Command {
   std::u16string_view word;
@@ -28,9 +28,8 @@ struct Command {
 };
 
 template <RoadEvent kEvent>
-bool Report(const Call& call) {
+void Report(const Call& call) {
   call.app.SendRoadEvent(kEvent);
-  return true;
 }
 
 template <bool kUp>
@@ -42,12 +41,20 @@ bool Backup(const Call& call, std::u16string_view kind) {
 const Command kCommands[] = {
     // ---- The program and the device
     {u"gps_cmd", &TrApp::ToggleGps},
-    {u"mute", [](const Call& call) { return call.app.SetSoundOn(!call.app.IsSoundOn()), true; }},
-    {u"show_menu_on_start", [](const Call& call) { return call.app.SetStartMenu(!call.app.IsStartMenu()), false; }},
+    {u"mute", [](const Call& call) { call.app.SetSoundOn(!call.app.IsSoundOn()); }},
+    {u"show_menu_on_start",
+     [](const Call& call) {
+       call.app.SetStartMenu(!call.app.IsStartMenu());
+       return false;
+     }},
     {u"exit_MD", &TrApp::OnExitPressed},
     {u"exit", [](const Call& call) { return call.app.AskExitProgram(true); }},
     {u"program_exit", [](const Call& call) { return call.app.AskExitProgram(false); }},
-    {u"func_Favorites", [](const Call& call) { return call.app.ShowScreen(call.owner, u"Favorites"), false; }},
+    {u"func_Favorites",
+     [](const Call& call) {
+       call.app.ShowScreen(call.owner, u"Favorites");
+       return false;
+     }},
     {u"help", &TrApp::ShowHelp},
     {u"program_help", &TrApp::ShowHelp},
     {u"minimize", &TrApp::Minimize},
@@ -57,7 +64,7 @@ const Command kCommands[] = {
     {u"Hubrex_QM", &TrApp::ShowExternalQuickMenu},
     {u"Hubrex_fullscreen", &TrApp::RequestScreenChange},
     {u"screenshot", &TrApp::SaveScreenshot},
-    {u"s_default", [](const Call& call) { return call.app.RestoreDefaults(true), true; }},
+    {u"s_default", [](const Call& call) { call.app.RestoreDefaults(true); }},
     {u"s_buttons", &TrApp::ShowHotKeys},
     {u"status", &TrApp::ShowOnlineLayers},
     {u"app_exchange", &TrApp::AppExchange},
@@ -78,7 +85,7 @@ const Command kCommands[] = {
     {u"inclinein", &TrApp::InclineIn},
     {u"inclineout", &TrApp::InclineOut},
     {u"north_up", &TrApp::ResetRotation},
-    {u"change2D3D", [](const Call& call) { return call.app.Set2D3D(!call.app.Get2D3D()), true; }},
+    {u"change2D3D", [](const Call& call) { call.app.Set2D3D(!call.app.Get2D3D()); }},
     {u"overview", &TrApp::Overview},
     {u"stepback", &TrApp::StepBack},
     {u"highlight_off", &TrApp::ClearMarkers},
@@ -103,9 +110,9 @@ const Command kCommands[] = {
     // ---- The route
     {u"routelist", &TrApp::ShowRouteList},
     {u"routesave", &TrApp::SaveRouteAs},
-    {u"route_view", [](const Call& call) { return call.app.ShowWholeRoute(), true; }},
-    {u"route_viewcmd", [](const Call& call) { return call.app.ShowWholeRoute(), true; }},
-    {u"route_off", [](const Call& call) { return call.app.DeleteRoute(), true; }},
+    {u"route_view", [](const Call& call) { call.app.ShowWholeRoute(); }},
+    {u"route_viewcmd", [](const Call& call) { call.app.ShowWholeRoute(); }},
+    {u"route_off", [](const Call& call) { call.app.DeleteRoute(); }},
     {u"routeedit", &TrApp::EditRoute},
     {u"route_delstop", &TrApp::DeleteRouteStop},
     {u"alter", &TrApp::RouteBypass},
@@ -115,11 +122,15 @@ const Command kCommands[] = {
     {u"rs_info", &TrApp::ShowRouteInfo},
     {u"route_replay", &TrApp::ReplayRoute},
     {u"start_demo", &TrApp::StartDemo},
-    {u"SEND_JAM_MB_OK", [](const Call& call) { return call.app.AnswerJamSuspicion(true), true; }},
-    {u"SEND_JAM_MB_CANCEL", [](const Call& call) { return call.app.AnswerJamSuspicion(false), true; }},
+    {u"SEND_JAM_MB_OK", [](const Call& call) { call.app.AnswerJamSuspicion(true); }},
+    {u"SEND_JAM_MB_CANCEL", [](const Call& call) { call.app.AnswerJamSuspicion(false); }},
     {u"tracks", &TrApp::ShowTracks},
-    {u"playback_track", [](const Call& call) { return call.app.PlaybackTrack(call.owner), true; }},
-    {u"f_roadcomp", [](const Call& call) { return call.app.ShowTripComputer(call.owner), call.GoOn(u"roadcomp"); }},
+    {u"playback_track", [](const Call& call) { call.app.PlaybackTrack(call.owner); }},
+    {u"f_roadcomp",
+     [](const Call& call) {
+       call.app.ShowTripComputer(call.owner);
+       return call.GoOn(u"roadcomp");
+     }},
 
     // ---- The online services
     {u"edit_users", &TrApp::EditUsers},
@@ -138,7 +149,7 @@ const Command kCommands[] = {
     {u"blocked", Report<RoadEvent::kBlocked>},
     {u"evac", Report<RoadEvent::kTowing>},
     {u"achtung", Report<RoadEvent::kDanger>},
-    {u"dp_text", [](const Call& call) { return call.app.SendEventText(call.owner), true; }},
+    {u"dp_text", [](const Call& call) { call.app.SendEventText(call.owner); }},
     {u"bookmarks_upload", [](const Call& call) { return Backup<true>(call, u"Bookmark"); }},
     {u"settings_upload", [](const Call& call) { return Backup<true>(call, u"Setting"); }},
     {u"quickmenu_upload", [](const Call& call) { return Backup<true>(call, u"QMenu"); }},
@@ -152,7 +163,14 @@ const Command kCommands[] = {
 struct Perform {
   const Call& call;
 
-  bool operator()(void (TrApp::*run)()) const { return (call.app.*run)(), true; }
+  bool operator()(void (TrApp::*run)()) const {
+    (call.app.*run)();
+    return true;
+  }
+  bool operator()(void (*run)(const Call&)) const {
+    run(call);
+    return true;
+  }
   bool operator()(bool (TrApp::*open)(TrDialog*)) const { return (call.app.*open)(call.owner); }
   bool operator()(bool (TrApp::*open)(TrDialog*, std::u16string*)) const {
     return (call.app.*open)(call.owner, call.next);

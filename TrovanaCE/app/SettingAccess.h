@@ -40,11 +40,21 @@ T FromSetting(const SettingsValue& value) {
   }
 }
 
-// As it is.
+// Makes the access from a getter, the way in which its answer becomes the list's value, and a function that sets it.
+template <auto Get, auto ToList>
+constexpr SettingAccess MakeAccess(void (*set)(App&, const SettingsValue&)) {
+  SettingAccess access = {[](App& app) -> SettingsValue { return ToList(std::invoke(Get, app)); }, set};
+  if constexpr (std::is_invocable_v<decltype(Get), PlainSettings>) {
+    access.declared = []() -> SettingsValue { return ToList(std::invoke(Get, PlainSettings())); };
+  }
+  return access;
+}
+
+// The value as it is.
 template <auto Get, auto Set>
-constexpr SettingAccess kPlain = {
-    [](App& app) { return ToSetting(std::invoke(Get, app)); },
-    [](App& app, const SettingsValue& value) { std::invoke(Set, app, FromSetting<ValueType<Get>>(value)); }};
+constexpr SettingAccess kPlain = MakeAccess<Get, &ToSetting<ValueType<Get>>>([](App& app, const SettingsValue& value) {
+  std::invoke(Set, app, FromSetting<ValueType<Get>>(value));
+});
 
 // One bit of a word, as a truth.
 template <auto Get, auto Set, uint32_t Bit>
@@ -54,22 +64,20 @@ constexpr SettingAccess kBit = {[](App& app) -> SettingsValue { return (std::inv
                                   std::invoke(Set, app, others | (std::get<bool>(value) ? Bit : 0));
                                 }};
 
-// A bit of a word for each choice of a check list. The word's other bits stay.
-template <auto Get, auto Set, const auto& Bits>
-constexpr SettingAccess kBits = {[](App& app) -> SettingsValue {
-                                   const uint32_t word = std::invoke(Get, app);
-                                   int32_t checked = 0;
-                                   for (size_t i = 0; i < std::size(Bits); ++i)
-                                     checked |= (word & Bits[i]) ? 1 << i : 0;
-                                   return checked;
-                                 },
-                                 [](App& app, const SettingsValue& value) {
-                                   uint32_t word = std::invoke(Get, app);
-                                   for (size_t i = 0; i < std::size(Bits); ++i) {
-                                     word = std::get<int32_t>(value) >> i & 1 ? word | Bits[i] : word & ~Bits[i];
-                                   }
-                                   std::invoke(Set, app, word);
-                                 }};
+template <const auto& Bits>
+int32_t CheckedChoices(uint32_t word) {
+  int32_t checked = 0;
+  for (size_t i = 0; i < std::size(Bits); ++i) checked |= (word & Bits[i]) ? 1 << i : 0;
+  return checked;
+}
+
+// A bit of a word for each choice of a check list. Of the word's other bits only those in `Kept` stay.
+template <auto Get, auto Set, const auto& Bits, uint32_t Kept = 0>
+constexpr SettingAccess kBits = MakeAccess<Get, &CheckedChoices<Bits>>([](App& app, const SettingsValue& value) {
+  uint32_t word = std::invoke(Get, app) & Kept;
+  for (size_t i = 0; i < std::size(Bits); ++i) word |= std::get<int32_t>(value) >> i & 1 ? Bits[i] : 0;
+  std::invoke(Set, app, word);
+});
 
 // A number for each choice of a radio group.
 struct Steps {
@@ -79,16 +87,17 @@ struct Steps {
   std::u16string_view none = {};  // the choice for 0
 };
 
+template <const Steps& Table>
+int32_t StepOf(int number) {
+  const auto found = std::ranges::find(Table.numbers, number);
+  return found == Table.numbers.end() ? Table.other : static_cast<int32_t>(found - Table.numbers.begin());
+}
+
 template <auto Get, auto Set, const Steps& Table>
-constexpr SettingAccess kStep = {
-    [](App& app) -> SettingsValue {
-      const auto found = std::ranges::find(Table.numbers, std::invoke(Get, app));
-      return found == Table.numbers.end() ? Table.other : static_cast<int32_t>(found - Table.numbers.begin());
-    },
-    [](App& app, const SettingsValue& value) {
-      const auto position = static_cast<size_t>(std::get<int32_t>(value));
-      if (position < Table.numbers.size()) std::invoke(Set, app, Table.numbers[position]);
-    }};
+constexpr SettingAccess kStep = MakeAccess<Get, &StepOf<Table>>([](App& app, const SettingsValue& value) {
+  const auto position = static_cast<size_t>(std::get<int32_t>(value));
+  if (position < Table.numbers.size()) std::invoke(Set, app, Table.numbers[position]);
+});
 
 template <const Steps& Table>
 void AddSteps(App&, SettingsList& choices) {

@@ -12,6 +12,7 @@ using namespace settings;
 using enum SettingsKind;
 using enum Keeper;
 constexpr int32_t kKept = Setting::kKept;
+constexpr int32_t kDeclared = Setting::kDeclared;
 
 using Text = std::u16string_view;
 
@@ -119,7 +120,7 @@ void SetVolumeStep(App& app, int step) {
 bool IsMuted(App& app) { return !app.IsSoundOn(); }
 void SetMuted(App& app, bool muted) { app.SetSoundOn(!muted); }
 
-bool IsTrLane(App& app) { return app.GetTrLane() > 0; }
+bool IsTrLane(const PlainSettings& app) { return app.GetTrLane() > 0; }
 
 // 0 is the system's language, or no connection; the others follow in the order of their list.
 int GetLanguage(App& app) {
@@ -233,28 +234,28 @@ constexpr Setting kSettings[] = {
     {u"2D3D", kBoolean, kOff, kNobody},
     {u"autoscale", kRadioGroup, 3, kCarFollower, kPlain<&App::GetAutoScaleMode, &App::SetAutoScaleMode>,
      &AddTexts<kAutoScales>},
-    {u"rs_jams", kBoolean, kOn, kApplication, kPlain<&App::IsJamsShown, &App::SetJamsShown>},
-    {u"rs_confirm", kBoolean, kOn, kApplication, kPlain<&App::IsConfirmRoute, &App::SetConfirmRoute>},
-    {u"subset_restart", kBoolean, kOn, kApplication, kPlain<&App::GetRestartFlag, &App::SetRestartFlag>},
+    {u"rs_jams", kBoolean, kDeclared, kApplication, kPlain<&App::IsJamsShown, &App::SetJamsShown>},
+    {u"rs_confirm", kBoolean, kDeclared, kApplication, kPlain<&App::IsConfirmRoute, &App::SetConfirmRoute>},
+    {u"subset_restart", kBoolean, kDeclared, kApplication, kPlain<&App::GetRestartFlag, &App::SetRestartFlag>},
     {u"subset_rotate", kBoolean, kOn, kCarFollower, kPlain<&App::IsRotateMap, &App::SetRotateMap>},
-    {u"subset_autodaynight", kBoolean, kOn, kApplication, kPlain<&App::IsAutoDayNight, &App::SetAutoDayNight>},
-    {u"subset_autostartgps", kBoolean, kOn, kApplication, kPlain<&App::IsAutoStartGps, &App::SetAutoStartGps>},
-    {u"subset_pausegps", kBoolean, kOff, kApplication, kPlain<&App::IsPauseGps, &App::SetPauseGps>},
-    {u"subset_Bluetooth", kBoolean, kOff, kApplication, kPlain<&App::IsBluetoothGps, &App::SetBluetoothGps>},
+    {u"subset_autodaynight", kBoolean, kDeclared, kApplication, kPlain<&App::IsAutoDayNight, &App::SetAutoDayNight>},
+    {u"subset_autostartgps", kBoolean, kDeclared, kApplication, kPlain<&App::IsAutoStartGps, &App::SetAutoStartGps>},
+    {u"subset_pausegps", kBoolean, kDeclared, kApplication, kPlain<&App::IsPauseGps, &App::SetPauseGps>},
+    {u"subset_Bluetooth", kBoolean, kDeclared, kApplication, kPlain<&App::IsBluetoothGps, &App::SetBluetoothGps>},
     {u"subset_sysicon", kBoolean, kOff, kApplication, kPlain<&App::IsSysIcon, &App::SetSysIcon>},
     {u"subset_show_speed", kBoolean, kOn, kNobody},
-    {u"subset_show_datetime", kBoolean, kOff, kApplication, kPlain<&App::IsShowDateTime, &App::SetShowDateTime>},
-    {u"subset_receive_upd", kBoolean, kOn, kApplication, kPlain<&App::IsReceiveUpdates, &App::SetReceiveUpdates>},
+    {u"subset_show_datetime", kBoolean, kDeclared, kApplication, kPlain<&App::IsShowDateTime, &App::SetShowDateTime>},
+    {u"subset_receive_upd", kBoolean, kDeclared, kApplication, kPlain<&App::IsReceiveUpdates, &App::SetReceiveUpdates>},
     {u"subset_hold_inet", kBoolean, kOn, kConnection, kPlain<&App::IsHoldInternet, &App::SetHoldInternet>},
     {u"subset_warn_route", kBoolean, kOff, kRouteManager, kPlain<&App::IsWarnRoute, &App::SetWarnRoute>},
     {u"subset_warn_inet", kBoolean, kOff, kRouteManager, kPlain<&App::IsWarnInternet, &App::SetWarnInternet>},
     {u"subset_autoincline", kBoolean, kOff, kNobody},
     {u"subset_texts", kBoolean, kOff, kNobody},
-    {u"subset_select_chart2find", kBoolean, kOn, kApplication,
+    {u"subset_select_chart2find", kBoolean, kDeclared, kApplication,
      kPlain<&App::IsSelectChart2Find, &App::SetSelectChart2Find>},
     {u"subset_photo_junctions", kBoolean, kOn, kNobody},
-    {u"subset_play_tick", kBoolean, kOn, kApplication, kPlain<&App::IsPlayTick, &App::SetPlayTick>},
-    {u"subset_vibro_tick", kBoolean, kOn, kApplication, kPlain<&App::IsVibroTick, &App::SetVibroTick>},
+    {u"subset_play_tick", kBoolean, kDeclared, kApplication, kPlain<&App::IsPlayTick, &App::SetPlayTick>},
+    {u"subset_vibro_tick", kBoolean, kDeclared, kApplication, kPlain<&App::IsVibroTick, &App::SetVibroTick>},
     {u"subset_smoothdrag", kRadioGroup, kKept, kApplication, kPlain<&App::GetSmoothDrag, &App::SetSmoothDrag>,
      &AddTexts<kSmoothDrags>},
     {u"subset_paneltype", kString, kKept, kApplication, kPlain<&App::GetPanelType, &App::SetPanelType>},
@@ -267,23 +268,25 @@ constexpr Setting kSettings[] = {
     {kPasswordKey, kString, kKept, kApplication, kPlain<&App::GetPassword, &App::SetPassword>},
     {u"subset_dialup_list", kRadioGroup, 0, kConnection, kPlain<&GetDialup, &SetDialup>, &AddDialups},
     {u"subset_nochangetitle", kBoolean, kOn, kNobody},
-    {u"subset_COM_port", kRadioGroup, 0, kApplication, kPlain<&App::GetComPort, &App::SetComPort>, &AddComPorts},
-    {u"subset_COM_speed", kRadioGroup, 0, kApplication, kStep<&App::GetComSpeed, &App::SetComSpeed, kSpeeds>,
+    {u"subset_COM_port", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetComPort, &App::SetComPort>,
+     &AddComPorts},
+    {u"subset_COM_speed", kRadioGroup, kDeclared, kApplication, kStep<&App::GetComSpeed, &App::SetComSpeed, kSpeeds>,
      &AddTexts<kBauds>},
-    {u"subset_startmenu", kBoolean, kOn, kApplication, kPlain<&App::IsStartMenu, &App::SetStartMenu>},
-    {u"subset_draw_ui_panning", kBoolean, kOff, kApplication, kPlain<&App::IsDrawUiPanning, &App::SetDrawUiPanning>},
-    {u"subset_interface", kRadioGroup, 0, kApplication, kPlain<&App::GetInterfaceMode, &App::SetInterfaceMode>,
+    {u"subset_startmenu", kBoolean, kDeclared, kApplication, kPlain<&App::IsStartMenu, &App::SetStartMenu>},
+    {u"subset_draw_ui_panning", kBoolean, kDeclared, kApplication,
+     kPlain<&App::IsDrawUiPanning, &App::SetDrawUiPanning>},
+    {u"subset_interface", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetInterfaceMode, &App::SetInterfaceMode>,
      &AddTexts<kInterfaces>},
     {u"scale", kRadioGroup, 13, kNobody, {}, &AddTexts<kScales>},
     {u"route_type", kRadioGroup, 0, kRouteManager, kPlain<&App::GetRouteType, &App::SetRouteType>,
      &AddTexts<kRouteTypes>},
-    {u"route_color", kRadioGroup, 5, kApplication, kPlain<&App::GetRouteColor, &App::SetRouteColor>,
+    {u"route_color", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetRouteColor, &App::SetRouteColor>,
      &AddNames<&App::GetRouteColorNames>},
     {u"rs_jamsview", kRadioGroup, 3, kTraffic, kPlain<&App::GetJamsView, &App::SetJamsView>, &AddTexts<kJamsViews>},
     {u"subset_language", kRadioGroup, 0, kSkin, kPlain<&GetLanguage, &SetLanguage>, &AddLanguages, Setting::kShown},
     {u"subset_input_language", kCheckList, kKept, kSkin, kPlain<&GetInputLanguages, &App::SetInputLanguages>,
      &AddInputLanguages},
-    {u"s_scale_view", kRadioGroup, 1, kApplication, kPlain<&App::GetScaleView, &App::SetScaleView>,
+    {u"s_scale_view", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetScaleView, &App::SetScaleView>,
      &AddTexts<kScaleViews>},
     {u"subset_persp_angle", kRadioGroup, 0, kNobody, {}, &AddTexts<kPerspectives>},
     {u"subset_panel_view", kRadioGroup, 0, kNobody, {}, &AddTexts<kPanelViews>},
@@ -295,21 +298,22 @@ constexpr Setting kSettings[] = {
      kName<&App::GetVoicePacks, &App::GetVoicePack, &App::SetVoicePack>, &AddNames<&App::GetVoicePacks>},
     {u"subset_warn_approach", kRadioGroup, 6, kWarner, kStep<&App::GetWarnApproach, &App::SetWarnApproach, kApproach>,
      &AddSteps<kApproach>},
-    {u"subset_warn_speed", kRadioGroup, 1, kApplication, kStep<&App::GetWarnSpeed, &App::SetWarnSpeed, kOverLimit>,
-     &AddSteps<kOverLimit>},
+    {u"subset_warn_speed", kRadioGroup, kDeclared, kApplication,
+     kStep<&App::GetWarnSpeed, &App::SetWarnSpeed, kOverLimit>, &AddSteps<kOverLimit>},
     {u"subset_warn_turn", kRadioGroup, 4, kRouteManager, kStep<&App::GetWarnTurn, &App::SetWarnTurn, kBeforeTurn>,
      &AddSteps<kBeforeTurn>},
-    {u"subset_cm_mode", kRadioGroup, 0, kApplication, kPlain<&App::GetCmMode, &App::SetCmMode>, &AddTexts<kPointMenus>},
+    {u"subset_cm_mode", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetCmMode, &App::SetCmMode>,
+     &AddTexts<kPointMenus>},
     {u"subset_sync_gps", kBoolean, kKept, kApplication, kPlain<&App::IsSyncGps, &App::SetSyncGps>},
-    {u"subset_sync_gps_gmt", kRadioGroup, 0, kApplication, kStep<&App::GetSyncGpsGmt, &App::SetSyncGpsGmt, kZones>,
-     &AddZones},
+    {u"subset_sync_gps_gmt", kRadioGroup, kDeclared, kApplication,
+     kStep<&App::GetSyncGpsGmt, &App::SetSyncGpsGmt, kZones>, &AddZones},
     {u"persp_mode_3D_objects", kRadioGroup, kKept, kScene3D, kPlain<&App::Get3DObjectsMode, &App::Set3DObjectsMode>,
      &AddTexts<k3DObjects>},
     {u"persp_mode_3D_junctions", kBoolean, kOn, kMapView,
      kBit<&App::GetPerspMode, &App::SetPerspMode, kPersp3DJunctions>},
     {u"persp_mode_overview", kBoolean, kOn, kNobody},
-    {u"s_view", kCheckList, 0x0F, kApplication, kBits<&App::GetStatusBarItems, &App::SetStatusBarItems, kBarBits>,
-     &AddTexts<kBarItems>},
+    {u"s_view", kCheckList, kDeclared, kApplication,
+     kBits<&App::GetStatusBarItems, &App::SetStatusBarItems, kBarBits, kBarStatus>, &AddTexts<kBarItems>},
     {u"subset_warn_POI", kCheckList, kAll, kDictionaries, kPlain<&GetWarnedPlaces, &SetWarnedPlaces>, &AddPlaces},
     {u"subset_warn_traf", kCheckList, kAll, kDictionaries,
      kPlain<&GetWarnedBy<&App::IsTrafficSignWarned>, &SetWarnedBy<&App::SetWarnTrafficSigns>>, &AddTexts<kWarnings>},
@@ -322,12 +326,12 @@ constexpr Setting kSettings[] = {
     {u"subset_warn_DPOI", kCheckList, kAll, kWarner,
      kBits<&App::GetDinPoiWarnings, &App::SetDinPoiWarnings, kRoadEventBits>, &AddTexts<kRoadEvents>},
     {u"subset_din_poi", kCheckList, 0xFF, kOnlineClient,
-     kBits<&App::GetOnlineChannels, &App::SetOnlineChannels, kChannelBits>, &AddTexts<kChannels>},
+     kBits<&App::GetOnlineChannels, &App::SetOnlineChannels, kChannelBits, kChannelNews>, &AddTexts<kChannels>},
     {u"subset_news", kBoolean, kOff, kOnlineClient,
      kBit<&App::GetOnlineChannels, &App::SetOnlineChannels, kChannelNews>},
     {u"monitoring_active", kBoolean, kOff, kOnlineClient,
      kBit<&App::GetOnlineChannels, &App::SetOnlineChannels, kChannelContacts>},
-    {u"paging_active", kBoolean, kOn, kApplication, kPlain<&App::IsPagingActive, &App::SetPagingActive>},
+    {u"paging_active", kBoolean, kDeclared, kApplication, kPlain<&App::IsPagingActive, &App::SetPagingActive>},
     {u"vkbd_FastFind", kBoolean, kOff, kApplication, kKeyboard<&KeyboardState::fastFind>},
     {u"ViewTraffSignZones", kInteger, 0, kWarner, kPlain<&App::GetViewTraffSignZones, &App::SetViewTraffSignZones>},
     {u"ViewCarZone", kBoolean, kOff, kWarner, kPlain<&App::IsViewCarZone, &App::SetViewCarZone>},
@@ -356,14 +360,14 @@ constexpr Setting kSettings[] = {
     {u"subset_warn_long_dist", kBoolean, kOn, kRouteManager, kPlain<&App::IsWarnLongDist, &App::SetWarnLongDist>},
     {u"subset_warn_long_dist_periodic", kBoolean, kOn, kRouteManager,
      kPlain<&App::IsWarnLongDistPeriodic, &App::SetWarnLongDistPeriodic>},
-    {u"subset_trlane", kBoolean, kOn, kApplication, kPlain<&IsTrLane, &App::SetTrLane>},
+    {u"subset_trlane", kBoolean, kDeclared, kApplication, kPlain<&IsTrLane, &App::SetTrLane>},
     {u"subset_program_ver", kString, kKept, kApplication, {[](App&) -> SettingsValue {
        return std::u16string(kProgramVersion);
      }}},
-    {u"monitoring_nickname", kString, 0, kApplication,
+    {u"monitoring_nickname", kString, kDeclared, kApplication,
      kPlain<&App::GetMonitoringNickname, &App::SetMonitoringNickname>},
-    {u"personal_Name", kString, 0, kApplication, kPlain<&App::GetPersonalName, &App::SetPersonalName>},
-    {u"personal_TelNumber", kString, 0, kApplication, kPlain<&App::GetPersonalTel, &App::SetPersonalTel>},
+    {u"personal_Name", kString, kDeclared, kApplication, kPlain<&App::GetPersonalName, &App::SetPersonalName>},
+    {u"personal_TelNumber", kString, kDeclared, kApplication, kPlain<&App::GetPersonalTel, &App::SetPersonalTel>},
     {u"subset_gpsautofix", kBoolean, kOn, kCarFollower, kPlain<&App::IsGpsAutoFix, &App::SetGpsAutoFix>},
     {u"rs_colortype", kBoolean, kOn, kRouteManager, kPlain<&App::IsRouteColorType, &App::SetRouteColorType>},
     {u"memory_indicator", kBoolean, kKept, kApplication, kPlain<&App::IsMemoryIndicator, &SetIndicator>, nullptr,
@@ -379,6 +383,7 @@ constexpr Setting kSettings[] = {
 }  // namespace
 
 SettingsValue Setting::Default() const {
+  if (byDefault == kDeclared) return access.declared();
   const int32_t value = byDefault == kKept ? 0 : byDefault;
   switch (kind) {
     case kBoolean:

@@ -36,11 +36,14 @@ enum class Keeper : uint8_t {
 struct SettingAccess {
   SettingsValue (*get)(TrAppSettings&) = nullptr;
   void (*set)(TrAppSettings&, const SettingsValue&) = nullptr;  // null: the program only tells it
+  SettingsValue (*declared)() = nullptr;                        // the default of a plain setting
 };
 
 struct Setting {
   // A reset leaves it as it is.
   static constexpr int32_t kKept = INT32_MIN;
+  // The default is the one that core/app/PlainSettings.h declares.
+  static constexpr int32_t kDeclared = INT32_MIN + 1;
   enum Use : uint8_t {
     kSaved,
     kShown,    // in the list, but never in a file

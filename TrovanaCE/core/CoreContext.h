@@ -6,13 +6,15 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <string>
-#include <vector>
 
 #include "core/EventQueue.h"
+#include "core/Listeners.h"
 #include "core/TaskScheduler.h"
 
 class EventHandlers;
+class FrameSink;
 class GpsState;
 class HistoryLogger;
 class ImageSet;
@@ -87,12 +89,10 @@ public:
 
   // The core's tick: due tasks first, then every listener.
   void TickAll();
-  void AddTickListener(TickListener* listener);
-  void RemoveTickListener(TickListener* listener);
+  [[nodiscard]] Subscription AddTickListener(TickListener& listener) { return tickListeners_.Add(listener); }
 
   void RequestRepaint(jGraphics& picture);
-  void AddRepaintListener(RepaintListener* listener);
-  void RemoveRepaintListener(RepaintListener* listener);
+  [[nodiscard]] Subscription AddRepaintListener(RepaintListener& listener) { return repaintListeners_.Add(listener); }
 
   // Set by the start-up.
   TrResCatalog* resCatalog = nullptr;
@@ -117,13 +117,12 @@ private:
   TaskScheduler rootScheduler_;
   uint32_t startPhysical_ = 0;
   uint32_t startVirtual_ = 0;
-  std::vector<TickListener*> tickListeners_;
-  std::vector<RepaintListener*> repaintListeners_;
+  Listeners<TickListener> tickListeners_;
+  Listeners<RepaintListener> repaintListeners_;
 };
 
-struct CoreContext {
-  EventQueue events;  // any thread
-
+// What CoreScope sets back when the core ends.
+struct CoreState {
   WorkSpace* workSpace = nullptr;
   MapsDocument* maps = nullptr;
   ObjectLayers* objects = nullptr;   // places, signs and cameras: of the charts and the user's own
@@ -133,9 +132,11 @@ struct CoreContext {
   MapOutputDevice* backDevice = nullptr;    // a copy of the last full picture of the map, which dialogs draw over
   cSplashScreen* splash = nullptr;          // while the program starts
   EventHandlers* handlers = nullptr;
+  FrameSink* frameSink = nullptr;  // takes finished pictures to the window
+  // Called in place of the pause that a loop makes when no event waits. Tests drive the program from here.
+  std::function<void()> onIdle;
 
-  platform::Window* window = nullptr;   // for pictures; the host's otherwise
-  std::atomic<bool> minimized = false;  // set by the host
+  platform::Window* window = nullptr;  // for pictures; the host's otherwise
 
   int32_t screenWidth = 0;  // what the devices above are made for
   int32_t screenHeight = 0;
@@ -144,7 +145,12 @@ struct CoreContext {
 
   uint32_t timerIntervalMs = 20;   // between ticks
   uint32_t memoryIndicatorMb = 0;  // the picture tells how much memory is free, and warns below so much; 0: never
-  std::atomic<bool> quit = false;  // ends every loop; any thread reads it
+};
+
+struct CoreContext : CoreState {
+  EventQueue events;                    // any thread
+  std::atomic<bool> minimized = false;  // set by the host
+  std::atomic<bool> quit = false;       // ends every loop; any thread reads it
 };
 
 CoreContext& GetCoreContext();

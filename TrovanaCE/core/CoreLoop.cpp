@@ -44,7 +44,11 @@ void ModalLoop::RunLoop(ModalLoop* loop) {
       lastTick = platform::TickCount();
     }
     if (!Dispatch(loop)) return;
-    core.events.Wait(kLoopPauseMs);
+    if (core.onIdle) {
+      core.onIdle();
+    } else {
+      core.events.Wait(kLoopPauseMs);
+    }
   }
 }
 

@@ -124,6 +124,7 @@ public:
 
   // The next event to handle; false when none waits.
   bool Take(SystemMessage& next);
+  bool HasWaiting() const { return filledClasses_ || arrivedClasses_ || mergedRows_; }
   // Drops the events that were meant for a screen that is gone: input, ticks, fixes, repaints. Those posted since the
   // last Take stay.
   void DropStale();

@@ -1,5 +1,7 @@
 #include "core/TrApp.h"
 
+#include <cassert>
+
 namespace {
 
 std::vector<TrApp*>& Applications() {
@@ -13,7 +15,7 @@ TrApp::TrApp() { Applications().push_back(this); }
 TrApp::~TrApp() { std::erase(Applications(), this); }
 
 TrApp& GetApp() {
-  if (Applications().empty()) new TrApp;  // stays, below those to come
+  assert(!Applications().empty());
   return *Applications().back();
 }
 

@@ -1,23 +1,16 @@
 #include "core/TrWnd.h"
 
-#include <algorithm>
-#include <vector>
-
 namespace {
 
-std::vector<TrWnd*>& Windows() {
-  // Never destroyed: windows of static life may outlive it otherwise.
-  static auto& windows = *new std::vector<TrWnd*>;
+Listeners<TrWnd>& Windows() {
+  static Listeners<TrWnd> windows;
   return windows;
 }
 
 }  // namespace
 
-TrWnd::TrWnd() { Windows().push_back(this); }
-TrWnd::~TrWnd() { std::erase(Windows(), this); }
+TrWnd::TrWnd() : subscription_(Windows().Add(*this)) {}
 
 void BroadcastScreenResize() {
-  for (TrWnd* window : std::vector<TrWnd*>(Windows())) {
-    if (std::ranges::find(Windows(), window) != Windows().end()) window->FitToScreen();
-  }
+  Windows().CallEach([](TrWnd& window) { window.FitToScreen(); });
 }

@@ -45,10 +45,10 @@ TrView::TrView(WorkSpace& workSpace)
   params_.nightSat = tuning_.nightSat;
   if (TrialMs() > tuning_.slowDeviceMs) params_.minDepthScale = tuning_.slowDeviceDepthScale;
   lastUpdateTick_ = platform::TickCount();
-  workSpace_.AddTickListener(this);
+  ticks_ = workSpace_.AddTickListener(*this);
 }
 
-TrView::~TrView() { workSpace_.RemoveTickListener(this); }
+TrView::~TrView() = default;
 
 void TrView::SetMapContext(MapsDocument* maps) {
   maps_ = maps;

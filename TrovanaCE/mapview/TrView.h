@@ -176,6 +176,7 @@ private:
   double LongZoomFactor() const;
 
   WorkSpace& workSpace_;
+  Subscription ticks_;
   const ViewParams tuning_;
   const TrScaleTable scales_;
   TrGestureParams gestures_;

@@ -73,11 +73,12 @@ bool TrNaviView::OnKey(int key) {
 
 void TrNaviView::OnResize(MapOutputDevice& device) {
   TrView::OnResize(device);
-  for (ViewListener* listener : listeners_) listener->OnViewResize(device.GetWidth(), device.GetHeight());
+  listeners_.CallEach([&](ViewListener& listener) { listener.OnViewResize(device.GetWidth(), device.GetHeight()); });
 }
 
 void TrNaviView::OnBottomTap() {
-  for (ViewListener* listener : listeners_) listener->OnBottomTap(GetDevice()->GetWidth(), GetDevice()->GetHeight());
+  listeners_.CallEach(
+      [&](ViewListener& listener) { listener.OnBottomTap(GetDevice()->GetWidth(), GetDevice()->GetHeight()); });
 }
 
 void TrNaviView::OnMouseDown(int x, int y) {

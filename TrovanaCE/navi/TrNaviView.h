@@ -4,8 +4,6 @@
 // The core has one, from its start-up on. While it is asleep it draws nothing. Core thread only.
 #pragma once
 
-#include <vector>
-
 #include "mapview/TrView.h"
 
 // Hears of a new size of the map's picture, and of taps on the middle of its lower edge; both tell the size.
@@ -24,7 +22,7 @@ public:
   struct StartState {
     GeoPoint centre;
     uint32_t scale = 0xFFFFFFFF;  // none
-    double rotationDeg = 0;       // told, but the map of a new start has north up
+    double rotationDeg = 0;       // It is saved, but not restored: every start has north up.
     double userPitchDeg = 0;
     double autoscalePitchDeg = 0;
   };
@@ -39,7 +37,7 @@ public:
   // False for a key that does nothing to the map.
   bool OnKey(int key);
 
-  void AddViewListener(ViewListener* listener) { listeners_.push_back(listener); }
+  [[nodiscard]] Subscription AddViewListener(ViewListener& listener) { return listeners_.Add(listener); }
 
   void OnResize(MapOutputDevice& device) override;
   void OnMouseDown(int x, int y) override;
@@ -56,5 +54,5 @@ private:
   const uint32_t idleNoGpsMs_;  // while it isn't
   double autoscalePitchDeg_ = 0;
   bool asleep_ = false;
-  std::vector<ViewListener*> listeners_;
+  Listeners<ViewListener> listeners_;
 };

@@ -17,7 +17,6 @@
 #include "TrUtils/ZipArchive.h"
 #include "View/MapObjects.h"
 #include "View/MapRenderer.h"
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
@@ -27,6 +26,7 @@
 #include "mapview/TrView.h"
 #include "platform/Files.h"
 #include "style/TrResCatalog.h"
+#include "support/Allocations.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/CoreContext.h"
-#include "core/TrApp.h"
+#include "support/FakeApp.h"
 
 using enum SystemMessageId;
 
@@ -11,7 +11,7 @@ namespace {
 
 std::string calls;
 
-struct App : TrApp {
+struct App : FakeApp {
   bool SaveSettings(bool) override { return calls += "save ", true; }
   void SetSoundOn(bool on) override { calls += on ? "sound " : "silence "; }
   void ShowPopup(int mode) override { calls += "popup" + std::to_string(mode) + " "; }

@@ -7,8 +7,8 @@
 
 #include "View/ClipBatch.h"
 #include "View/WidePolyline.h"
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "support/Allocations.h"
 
 namespace {
 

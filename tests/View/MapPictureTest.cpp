@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "TestMap.h"
-#include "VmJCore/Graphics/Allocations.h"
+#include "support/Allocations.h"
 
 namespace {
 

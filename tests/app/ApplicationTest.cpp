@@ -1,5 +1,6 @@
 // What the application does with the map and the program's life.
 #include "app/Application.h"
+#include "core/CoreScope.h"
 
 #include <gtest/gtest.h>
 
@@ -28,15 +29,10 @@ struct ApplicationTest : testing::Test {
     GetCoreContext().maps = &*maps;
     GetCoreContext().view = &*view;
   }
-  ~ApplicationTest() override {
-    GetCoreContext().view = nullptr;
-    GetCoreContext().maps = nullptr;
-    GetCoreContext().workSpace = nullptr;
-    GetCoreContext().quit = false;
-  }
   uint32_t Scale() { return app.GetScaleDenominator(); }
   bool Do(std::u16string_view command) { return app.ExecuteCommand(nullptr, command, &next); }
 
+  CoreScope scope;
   platform::TestClock clock{1'000'000, 0};
   MapFolder folder;
   TrApplication app;

@@ -11,15 +11,15 @@
 #include "TrUtils/UtilFile.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
-#include "core/CoreContext.h"
+#include "core/CoreScope.h"
 #include "navi/TrNaviView.h"
 #include "style/TrResCatalog.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 
-class AppDevice : public TempDevice {
+class SettingsDevice : public TempDevice {
 public:
-  AppDevice() {
+  SettingsDevice() {
     const auto dictionary = [](const char16_t* a, const char16_t* b) {
       std::u16string text = u"\uFEFF<d><objects>";
       for (const char16_t* category : {a, b}) {
@@ -61,15 +61,10 @@ public:
 class Program {
 public:
   explicit Program(bool withMap = true) {
-    ForgetFiles();
     EXPECT_TRUE(catalog_.Load(u"\\Navi\\Resources.rsr", u"\\Navi", u"\\Navi"));
     workSpace_.resCatalog = &catalog_;
     GetCoreContext().workSpace = &workSpace_;
     if (withMap) ShowMap();
-  }
-  ~Program() {
-    GetCoreContext().view = nullptr;
-    GetCoreContext().workSpace = nullptr;
   }
 
   void ShowMap() {
@@ -102,14 +97,7 @@ public:
   }
 
 private:
-  // The store is the process's; a start has an empty one.
-  static void ForgetFiles() {
-    const std::u16string_view nothing = u"!\n";
-    WriteWholeFile(ProgramPath(u"empty.ini"), nothing.data(), nothing.size() * 2);
-    IniOpen(u"empty.ini");
-    IniStore::Instance().Load();
-  }
-
+  CoreScope scope_;
   TrResCatalog catalog_;
   WorkSpace workSpace_;
   MapOutputDevice picture_;

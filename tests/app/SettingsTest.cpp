@@ -60,7 +60,7 @@ bool CanChange(const SettingsNode& item) {
 }
 
 struct Settings : testing::Test {
-  AppDevice device;
+  SettingsDevice device;
 };
 
 }  // namespace
@@ -283,13 +283,13 @@ TEST_F(Settings, ASaveWritesOnceAndAFailedOneIsTriedAgain) {
     if (!entry.is_regular_file()) continue;
     std::ifstream stream(entry.path(), std::ios::binary);
     const std::string bytes((std::istreambuf_iterator<char>(stream)), {});
-    const bool knows = bytes.find("geheim") != bytes.npos || bytes.find(AppDevice::Bytes(u"geheim")) != bytes.npos;
+    const bool knows = bytes.find("geheim") != bytes.npos || bytes.find(SettingsDevice::Bytes(u"geheim")) != bytes.npos;
     EXPECT_EQ(knows, entry.path() == file) << entry.path();
   }
 }
 
 TEST(StartLanguage, IsTheFirstThatTheSkinHas) {
-  struct : TrAppSettings {
+  struct : AppScreens {
     std::vector<SkinLanguage> GetLanguages() const override {
       return {{25966, u"en", u"English"}, {29301, u"ru", u"Русский"}};
     }

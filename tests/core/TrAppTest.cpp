@@ -1,11 +1,11 @@
-#include "core/TrApp.h"
+#include "support/FakeApp.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 // Writes down what it is asked for.
-struct RecordingApp : TrApp {
+struct RecordingApp : FakeApp {
   void SetRouteStart(GeoPoint) override { log += "start "; }
   void SetRouteFinish(GeoPoint) override { log += "finish "; }
   void AddRouteVia(GeoPoint) override { log += "via "; }
@@ -24,11 +24,11 @@ struct RecordingApp : TrApp {
 }  // namespace
 
 TEST(TrApp, TheNewestOneAnswers) {
-  EXPECT_EQ(GetApp().GetMapsDocument(), nullptr);  // without any
+  EXPECT_EQ(GetApp().GetMapsDocument(), nullptr);  // the fake that every test program has
   const TrApp* before = &GetApp();
   {
-    auto outer = std::make_unique<TrApp>();
-    TrApp inner;
+    auto outer = std::make_unique<FakeApp>();
+    FakeApp inner;
     EXPECT_EQ(&GetApp(), &inner);
     outer.reset();
     EXPECT_EQ(&GetApp(), &inner);

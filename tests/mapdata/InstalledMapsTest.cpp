@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/Paths.h"
-#include "core/TrApp.h"
 #include "mapdata/MapFolder.h"
+#include "support/FakeApp.h"
 
 namespace {
 
-struct App : TrApp {
+struct App : FakeApp {
   std::u16string GetMapsFolder() const override { return folder; }
   std::u16string folder = u"\\maps";
 };

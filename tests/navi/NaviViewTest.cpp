@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "core/TrApp.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
 #include "style/TrResCatalog.h"
+#include "support/FakeApp.h"
 
 namespace {
 
@@ -111,11 +111,11 @@ TEST_F(NaviViewTest, ListenersAndTheApplicationHearOfTheScreen) {
     void OnBottomTap(int, int) override { log += " tap"; }
     std::string log;
   } listener;
-  struct App : TrApp {
+  struct App : FakeApp {
     void SetSelectedPoint(GeoPoint point) override { selected = point; }
     GeoPoint selected;
   } app;
-  view->AddViewListener(&listener);
+  const Subscription subscription = view->AddViewListener(listener);
   ASSERT_TRUE(device.Init(workSpace, 640, 360, 96 / 25.4));
   view->OnResize(device);
   view->SetStartState({{52, 21}, 30'000});

@@ -7,11 +7,11 @@
 
 #include "TrUtils/HistoryLog.h"
 #include "core/CoreContext.h"
-#include "core/TrApp.h"
 #include "netsvc/SrvProtRequest.h"
 #include "netsvc/TcpSocket.h"
 #include "platform/Clock.h"
 #include "platform/Files.h"
+#include "support/FakeApp.h"
 #include "support/ScriptedNetwork.h"
 #include "support/TestServer.h"
 
@@ -59,7 +59,7 @@ public:
     return {std::istreambuf_iterator<char>(file), {}};
   }
 
-  struct App : TrApp {
+  struct App : FakeApp {
     void FillRequestHeader(SrvProtRequest& request) override {
       request.login = u"ab";
       request.password = u"xyz";

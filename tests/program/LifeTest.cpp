@@ -1,6 +1,6 @@
 // How the program starts, ends, and stands what other programs send it.
-#include "program/DemoDevice.h"
 #include "program/Program.h"
+#include "support/DemoDevice.h"
 
 using namespace platform;
 

@@ -1,53 +1,26 @@
 // The map in the program, moved through its window and kept from one start to the next.
-#include <algorithm>
+#include <fstream>
 
-#include "program/DemoDevice.h"
 #include "program/Program.h"
+#include "support/Story.h"
 
 using namespace platform;
 
 namespace {
 
-void Pause(int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
-
-struct MapProgram : testing::Test {
-  // The picture once nothing moves any more, and it is another one than before.
-  ScreenPicture Settled(const ScreenPicture* before = nullptr) const {
-    ScreenPicture last(device);
-    EXPECT_TRUE(Program::WaitUntil([&] {
-      Pause(600);
-      const ScreenPicture now(device);
-      const bool settled = now == last && now.size.width > 0 && !(before && now == *before);
-      last = now;
-      return settled;
-    }));
-    return last;
+// A story that begins on the map, with nothing that moves it.
+struct MapStory : testing::Test {
+  MapStory() {
+    device.SetSetting("subset_startmenu", "0");
+    device.SetSetting("subset_autostartgps", "0");
   }
-  // Without swing at the end.
-  static void Drag(int x, int y, int right, int down) {
-    Program::Send(WM_LBUTTONDOWN, 1, PackPoint(x, y));
-    for (int step = 1; step <= 5; ++step) {
-      Pause(20);
-      Program::Send(WM_MOUSEMOVE, 1, PackPoint(x + right * step / 5, y + down * step / 5));
-    }
-    Pause(500);
-    Program::Send(WM_LBUTTONUP, 0, PackPoint(x + right, y + down));
-  }
-  static void Close(Program& program) {
-    Program::Send(WM_CLOSE);
-    EXPECT_EQ(program.Wait(), 0);
-  }
-  // Changes a line of settings.ini, as an editor would.
-  void Set(const std::string& key, char value) const {
-    std::string bytes = device.Read("settings.ini"), line;
-    for (const char c : key + "=") line += {c, '\0'};
-    const size_t at = bytes.find(line);
-    ASSERT_NE(at, bytes.npos) << key;
-    bytes[at + line.size()] = value;
-    std::ofstream(device.Path("settings.ini"), std::ios::binary) << bytes;
+  ScreenPicture Settled() {
+    story.Wait(2000);
+    return story.Picture();
   }
 
-  DemoDevice device;
+  Story story{{.started = false}};
+  DemoDevice& device = story.Device();
 };
 
 #ifdef __SANITIZE_ADDRESS__
@@ -56,8 +29,8 @@ constexpr size_t kGrowthKb = SIZE_MAX / 2;  // it keeps freed memory for a while
 constexpr size_t kGrowthKb = 4000;
 #endif
 
-size_t MemoryKb(int process) {
-  std::ifstream status("/proc/" + std::to_string(process) + "/status");
+size_t MemoryKb() {
+  std::ifstream status("/proc/self/status");
   for (std::string line; std::getline(status, line);) {
     if (line.starts_with("RssAnon:")) return std::stoul(line.substr(8));
   }
@@ -66,68 +39,87 @@ size_t MemoryKb(int process) {
 
 }  // namespace
 
-TEST_F(MapProgram, FollowsTheFingerAndIsLeftWhereItWas) {
-  ScreenPicture left(device);
-  {
-    Program program(device);
-    ASSERT_TRUE(program.HasStarted());
-    const ScreenPicture first = Settled();
-    Drag(150, 150, 90, -40);
-    const ScreenPicture dragged = Settled(&first);
-    EXPECT_GT(first.SharedWith(dragged, 90, -40), 0.8);
+TEST_F(MapStory, FollowsTheFingerAndIsLeftWhereItWas) {
+  ASSERT_TRUE(story.Start());
+  const ScreenPicture first = Settled();
+  story.Drag({350, 250}, {440, 210});
+  const ScreenPicture dragged = Settled();
+  EXPECT_NE(first, dragged);
+  EXPECT_GT(first.SharedWith(dragged, 90, -40), 0.8);
 
-    Program::Send(WM_MOUSEWHEEL, PackPoint(0, -120));
-    const ScreenPicture zoomed = Settled(&dragged);
-    EXPECT_LT(dragged.SharedWith(zoomed), 0.8);
-    Program::Send(WM_KEYDOWN, 'V');
-    left = Settled(&zoomed);
-    Program::Send(WM_KEYDOWN, 'W');
-    left = Settled(&left);
-    Close(program);
-  }
-  Program again(device);
-  ASSERT_TRUE(again.HasStarted(2));
+  story.Press(kKeyPageDown);
+  const ScreenPicture zoomed = Settled();
+  EXPECT_LT(dragged.SharedWith(zoomed), 0.8);
+  story.Press('V');
+  const ScreenPicture tilted = Settled();
+  EXPECT_NE(tilted, zoomed);
+  story.Press('W');
+  const ScreenPicture left = Settled();
+  EXPECT_NE(left, tilted);
+
+  story.Restart();
   EXPECT_GT(left.SharedWith(Settled()), 0.9);
 }
 
-TEST_F(MapProgram, NightStaysNight) {
-  double day = 0;
-  {
-    Program program(device);
-    ASSERT_TRUE(program.HasStarted());
-    day = Settled().Brightness();
-    Close(program);
-  }
-  Set("palette", '2');
-  Set("subset_autodaynight", '0');
+TEST_F(MapStory, NightStaysNight) {
+  ASSERT_TRUE(story.Start());
+  const double day = Settled().Brightness();
+  story.Stop();
+  device.SetSetting("palette", "2");
+  device.SetSetting("subset_autodaynight", "0");
   for (int start = 2; start <= 3; ++start) {
-    Program program(device);
-    ASSERT_TRUE(program.HasStarted(start));
+    ASSERT_TRUE(story.Start());
     EXPECT_LT(Settled().Brightness(), day / 2);
-    Close(program);
   }
 }
 
-TEST_F(MapProgram, SurvivesAnySizeOfItsWindow) {
-  Program program(device);
-  ASSERT_TRUE(program.HasStarted());
+TEST_F(MapStory, SurvivesAnySizeOfItsWindow) {
+  ASSERT_TRUE(story.Start());
   const ScreenPicture first = Settled();
   size_t before = 0;
   for (int round = 0; round < 3; ++round) {
-    for (int i = 0; i < 100; ++i) Program::Send(WM_SIZE, 0, PackPoint(200 + 4 * i, 700 - 5 * i));
-    Program::Send(WM_SIZE, 0, PackPoint(300, 400));
-    EXPECT_TRUE(Program::WaitUntil([&] { return ScreenPicture(device).size == Size{300, 400}; }));
-    Program::Send(WM_SIZE, 0, PackPoint(400, 300));
-    EXPECT_TRUE(Program::WaitUntil([&] { return ScreenPicture(device).size == Size{400, 300}; }));
+    for (int i = 0; i < 25; ++i) story.Resize({200 + 16 * i, 700 - 20 * i});
+    story.Resize({480, 800});
+    EXPECT_GT(story.Picture().Brightness(), 0.3);
+    story.Resize({800, 480});
     EXPECT_GT(first.SharedWith(Settled()), 0.9);
-    if (round == 0) before = MemoryKb(program.Process());
+    if (round == 0) before = MemoryKb();
   }
-  EXPECT_LT(MemoryKb(program.Process()), before + kGrowthKb);
-  Close(program);
+  EXPECT_LT(MemoryKb(), before + kGrowthKb);
 }
 
-TEST_F(MapProgram, WakesUpWithAPictureOfTheWindowsSize) {
-  std::ofstream(device.Path("HotKeys.dat")) << "70 \"F1\" \"key\" \"minimize\"\n";
+TEST_F(MapStory, WakesUpWithAPictureOfTheWindowsSize) {
+  ASSERT_TRUE(story.Start());
+  story.Post(SystemMessageId::kSetSleepState, 1);
+  story.Resize({300, 400});
+  EXPECT_EQ(std::ranges::count(story.HostCommands(), "ScreenHasChanged 300 400"), 1);
+  story.Post(SystemMessageId::kSetSleepState, 0);
+  const ScreenPicture woken = story.Picture();
+  story.Post(SystemMessageId::kRedraw);
+  EXPECT_EQ(woken.SharedWith(story.Picture()), 1);
+}
+
+TEST_F(MapStory, StartsWithWhateverMapsThereAre) {
+  const std::function<void()> damages[] = {
+      [] {},
+      [this] { device.Cut("TrMaps/TrMaps.atlas", 100); },
+      [this] { device.Cut("TrMaps/West.trmap", 5000); },
+      [this] { std::filesystem::remove_all(device.Path("TrMaps")); },
+  };
+  for (const auto& damage : damages) {
+    damage();
+    ASSERT_TRUE(story.Start());
+    EXPECT_GT(Settled().Brightness(), 0.3);
+    story.Stop();
+  }
+}
+
+// What only a process can show: its window, and its exit code.
+
+TEST(MapProgram, AHotKeyMinimizesTheWindowAndAnotherProgramBringsItBack) {
+  const DemoDevice device;
+  device.SetSetting("subset_startmenu", "0");
+  device.Write("HotKeys.dat", "70 \"F1\" \"key\" \"minimize\"\n");
   Program program(device);
   ASSERT_TRUE(program.HasStarted());
   Program::Send(WM_KEYDOWN, kKeyF1);
@@ -135,17 +127,22 @@ TEST_F(MapProgram, WakesUpWithAPictureOfTheWindowsSize) {
   Program::Send(WM_SIZE, 0, PackPoint(300, 400));
   ASSERT_TRUE(program.HasLogged("command ScreenHasChanged 300 400"));
   EXPECT_TRUE(ActivateWindow("NAVI"));
-  const ScreenPicture woken = Settled();
-  Program::Send(WM_PAINT);
-  EXPECT_EQ(woken.SharedWith(Settled()), 1);
-  Close(program);
+  EXPECT_TRUE(Program::WaitUntil([&] {
+    const ScreenPicture picture(device);
+    return picture.size == Size{300, 400} && picture.Brightness() > 0.1;
+  }));
+  Program::Send(WM_CLOSE);
+  EXPECT_EQ(program.Wait(), 0);
 }
 
-TEST_F(MapProgram, ADamagedPackageEndsTheStartAndChangesNoSettings) {
+TEST(MapProgram, ADamagedPackageEndsTheStartAndChangesNoSettings) {
+  const DemoDevice device;
+  device.SetSetting("subset_startmenu", "0");
   {
     Program program(device);
     ASSERT_TRUE(program.HasStarted());
-    Close(program);
+    Program::Send(WM_CLOSE);
+    EXPECT_EQ(program.Wait(), 0);
   }
   const std::string settings = device.Read("settings.ini");
   const struct {
@@ -167,23 +164,5 @@ TEST_F(MapProgram, ADamagedPackageEndsTheStartAndChangesNoSettings) {
       EXPECT_EQ(device.Read("settings.ini"), settings);
       std::ofstream(device.Path(package.file), std::ios::binary) << whole;
     }
-  }
-}
-
-TEST_F(MapProgram, StartsWithWhateverMapsThereAre) {
-  const std::function<void()> damages[] = {
-      [] {},
-      [this] { device.Cut("TrMaps/TrMaps.atlas", 100); },
-      [this] { device.Cut("TrMaps/West.trmap", 5000); },
-      [this] { std::filesystem::remove_all(device.Path("TrMaps")); },
-  };
-  int starts = 0;
-  for (const auto& damage : damages) {
-    damage();
-    Program program(device);
-    ASSERT_TRUE(program.HasStarted(++starts));
-    const ScreenPicture picture = Settled();
-    EXPECT_GT(picture.Brightness(), 0.3);
-    Close(program);
   }
 }

@@ -6,10 +6,9 @@
 #include <utility>
 
 #include "VmJCore/Graphics/raster/PixelBlock.h"
+#include "core/CoreContext.h"
 
 namespace {
-
-FrameSink* frameSink = nullptr;
 
 constexpr int kMaxSide = 16384;  // of a surface: keeps its coordinates in sixteenths far from overflow
 
@@ -89,7 +88,9 @@ bool jGraphics::ScrollRows(const MapRect& block, int dy) {
   return true;
 }
 
-bool jGraphics::Present() { return frameSink && frameSink->Present(*this, clip_); }
-void jGraphics::SetFrameSink(FrameSink* sink) { frameSink = sink; }
+bool jGraphics::Present() {
+  FrameSink* sink = GetCoreContext().frameSink;
+  return sink && sink->Present(*this, clip_);
+}
 
 void jGraphics::ClearMask(bool on) { std::fill(mask_.begin(), mask_.end(), static_cast<uint8_t>(on ? 0xFF : 0)); }

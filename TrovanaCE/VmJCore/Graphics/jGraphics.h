@@ -69,7 +69,6 @@ public:
   bool ScrollRows(const MapRect& block, int dy);
   // Hands the picture to the host's sink. False when it was not shown.
   bool Present();
-  static void SetFrameSink(FrameSink* sink);
 
   // ---- What drawing heeds
   void SetColor(uint32_t color) { color_ = color; }

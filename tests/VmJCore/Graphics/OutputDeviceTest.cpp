@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "Allocations.h"
 #include "BitmapBytes.h"
 #include "FontBuilder.h"
 #include "TrUtils/ZipArchive.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
+#include "support/Allocations.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Picture.h"
+#include "core/CoreScope.h"
 
 namespace {
 
@@ -96,12 +97,12 @@ TEST(Surface, PresentsThroughTheSink) {
   } sink;
   const auto g = NewPicture(6, 6);
   EXPECT_FALSE(g->Present());
-  jGraphics::SetFrameSink(&sink);
+  const CoreScope scope;
+  GetCoreContext().frameSink = &sink;
   g->SetClip({1, 2, 3, 4});
   EXPECT_TRUE(g->Present());
   EXPECT_EQ(sink.shown, g.get());
   EXPECT_EQ(sink.part, (MapRect{1, 2, 3, 4}));
-  jGraphics::SetFrameSink(nullptr);
 }
 
 }  // namespace

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <random>
 
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/FillRules.h"
 #include "VmJCore/Graphics/Picture.h"
+#include "support/Allocations.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <cmath>
 #include <random>
 
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/Picture.h"
 #include "VmJCore/Graphics/raster/jBitMask.h"
+#include "support/Allocations.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "TrUtils/Paths.h"
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
+#include "support/Allocations.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include <cstring>
 #include <optional>
 
-#include "VmJCore/Graphics/Allocations.h"
 #include "VmJCore/Route/TestRoads.h"
 #include "VmJCore/Route/search/PathShortcuts.h"
 #include "VmJCore/Route/search/TrafficCost.h"
+#include "support/Allocations.h"
 
 namespace {
 

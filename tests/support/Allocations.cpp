@@ -1,17 +1,22 @@
-#include "Allocations.h"
+#include "support/Allocations.h"
 
 #include <atomic>
 #include <cstdlib>
 #include <new>
 
 namespace {
-std::atomic<size_t> count{0};
-}
 
-size_t AllocationCount() { return count; }
+std::atomic<size_t> count{0};
+
+// Without a locked instruction, which would slow the benchmarks down.
+void Count() { count.store(count.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed); }
+
+}  // namespace
+
+size_t AllocationCount() { return count.load(std::memory_order_relaxed); }
 
 void* operator new(size_t size, const std::nothrow_t&) noexcept {
-  ++count;
+  Count();
   return std::malloc(size ? size : 1);
 }
 void* operator new(size_t size) {

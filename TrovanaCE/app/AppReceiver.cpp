@@ -1,0 +1,5 @@
+#include "app/AppReceiver.h"
+
+#include "app/Shared.h"
+
+TrackLog* AppReceiver::GetTrackLog() { return Work() ? Work()->GetTrackLog() : nullptr; }

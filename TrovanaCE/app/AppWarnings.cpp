@@ -1,0 +1,97 @@
+#include "app/AppWarnings.h"
+
+#include <algorithm>
+
+#include "app/Shared.h"
+#include "style/TrResCatalog.h"
+
+namespace {
+
+// What the dictionaries of the maps' objects are called.
+constexpr std::u16string_view kPlaces = u"GeneralPOI";
+constexpr std::u16string_view kSigns = u"TrafficSign";
+constexpr std::u16string_view kCameras = u"Radars";
+
+const TrDictionary::Group& WarningFlag(WarnBy by) {
+  return by == WarnBy::kVoice ? TrDictionary::kWarned : TrDictionary::kSpeedPrompt;
+}
+
+std::vector<int32_t> Categories(const TrDictionary* dictionary) {
+  std::vector<int32_t> categories;
+  if (!dictionary) return categories;
+  for (int32_t category = dictionary->FirstCategory(dictionary->Top()); category != TrDictionary::kNone;
+       category = dictionary->NextCategory(category)) {
+    categories.push_back(category);
+  }
+  return categories;
+}
+
+bool IsOn(const TrDictionary* dictionary, int32_t category, const TrDictionary::Group& flag) {
+  return dictionary->GetFlags(category) & (flag.on | flag.partly);
+}
+
+bool IsAnyWarned(const TrDictionary* dictionary, WarnBy by) {
+  return std::ranges::any_of(Categories(dictionary), [&](int32_t category) {
+    return (dictionary->GetFlags(category) & TrDictionary::kSelected) && IsOn(dictionary, category, WarningFlag(by));
+  });
+}
+
+// Only what the dictionary lets users switch.
+void Switch(TrDictionary* dictionary, int32_t category, const TrDictionary::Group& flag, bool on) {
+  if (dictionary->GetFlags(category) & TrDictionary::kSelected) dictionary->SetGroupFlag(category, flag, on);
+}
+
+void WarnOfAll(TrDictionary* dictionary, WarnBy by, bool on) {
+  if (IsAnyWarned(dictionary, by) == on) return;
+  for (const int32_t category : Categories(dictionary)) Switch(dictionary, category, WarningFlag(by), on);
+}
+
+TrDictionary* GetDictionary(std::u16string_view topic) {
+  TrResCatalog* catalog = Work() ? Work()->GetResCatalog() : nullptr;
+  return catalog ? catalog->GetDictionary(topic) : nullptr;
+}
+
+bool IsShown(std::u16string_view topic) {
+  const TrDictionary* dictionary = GetDictionary(topic);
+  return dictionary && (dictionary->GetAllFlags() & TrDictionary::kOnMap.on);
+}
+
+}  // namespace
+
+bool AppWarnings::HasDictionaries() {
+  return GetDictionary(kPlaces) && GetDictionary(kSigns) && GetDictionary(kCameras);
+}
+
+// Settings are applied at every start, and somebody may have switched single classes of objects: so these leave
+// alone what is as it should be on the whole.
+
+bool AppWarnings::IsRadarWarned(WarnBy by) const { return IsAnyWarned(GetDictionary(kCameras), by); }
+void AppWarnings::SetWarnRadars(WarnBy by, bool on) { WarnOfAll(GetDictionary(kCameras), by, on); }
+bool AppWarnings::IsTrafficSignWarned(WarnBy by) const { return IsAnyWarned(GetDictionary(kSigns), by); }
+void AppWarnings::SetWarnTrafficSigns(WarnBy by, bool on) { WarnOfAll(GetDictionary(kSigns), by, on); }
+
+void AppWarnings::Show(std::u16string_view topic, bool on) {
+  if (IsShown(topic) != on && GetDictionary(topic)) GetDictionary(topic)->SetGroupAll(TrDictionary::kOnMap, on);
+  SetMapActive(true);
+}
+
+bool AppWarnings::IsShowRadars() const { return IsShown(kCameras); }
+void AppWarnings::SetShowRadars(bool on) { Show(kCameras, on); }
+bool AppWarnings::IsShowTraffic() const { return IsShown(kSigns); }
+void AppWarnings::SetShowTraffic(bool on) { Show(kSigns, on); }
+
+void AppWarnings::FillPoiWarnList(SettingsList& choices) {
+  const TrDictionary* places = GetDictionary(kPlaces);
+  for (const int32_t category : Categories(places)) {
+    choices.AddOption(places->GetAcron(category), IsOn(places, category, TrDictionary::kWarned));
+  }
+}
+
+void AppWarnings::ApplyPoiWarnList(const SettingsList& choices) {
+  TrDictionary* places = GetDictionary(kPlaces);
+  for (const int32_t category : Categories(places)) {
+    const SettingsNode* choice = choices.FindByKey(places->GetAcron(category));
+    if (!choice || choice->IsChecked() == IsOn(places, category, TrDictionary::kWarned)) continue;
+    Switch(places, category, TrDictionary::kWarned, choice->IsChecked());
+  }
+}

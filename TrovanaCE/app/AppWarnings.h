@@ -1,0 +1,27 @@
+// What the driver is warned of, and how.
+//
+// A group of the application object (app/Application.h). Core thread only.
+#pragma once
+
+#include "core/TrApp.h"
+
+class AppWarnings : public virtual TrApp {
+public:
+  bool IsRadarWarned(WarnBy by) const override;
+  void SetWarnRadars(WarnBy by, bool on) override;
+  bool IsTrafficSignWarned(WarnBy by) const override;
+  void SetWarnTrafficSigns(WarnBy by, bool on) override;
+  bool IsShowRadars() const override;
+  void SetShowRadars(bool on) override;
+  bool IsShowTraffic() const override;
+  void SetShowTraffic(bool on) override;
+  void FillPoiWarnList(SettingsList& choices) override;
+  void ApplyPoiWarnList(const SettingsList& choices) override;
+
+protected:
+  // True when the catalogue has the dictionaries in which these settings are kept.
+  static bool HasDictionaries();
+
+private:
+  void Show(std::u16string_view topic, bool on);
+};

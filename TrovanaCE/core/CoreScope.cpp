@@ -1,0 +1,16 @@
+#include "core/CoreScope.h"
+
+#include "TrUtils/IniStore.h"
+#include "TrUtils/XmlDoc.h"
+#include "core/HostCommandQueue.h"
+
+void CoreScope::Reset() {
+  CoreContext& core = GetCoreContext();
+  static_cast<CoreState&>(core) = {};
+  core.minimized = false;
+  core.quit = false;
+  for (SystemMessage message; core.events.Take(message);) {}
+  while (PopHostCommand()) {}
+  IniStore::Instance() = {};
+  XmlDoc::SetArchive(nullptr);
+}

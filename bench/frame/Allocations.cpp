@@ -1,2 +1,0 @@
-// This program counts, too.
-#include "VmJCore/Graphics/Allocations.cpp"

@@ -1,2 +1,0 @@
-// This test program counts, too.
-#include "VmJCore/Graphics/Allocations.cpp"

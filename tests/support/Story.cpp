@@ -1,0 +1,195 @@
+#include "support/Story.h"
+
+#include <utility>
+
+#include "LibMain/CoreStartup.h"
+#include "core/CoreLoop.h"
+#include "core/HostCommandQueue.h"
+#include "core/TrApp.h"
+
+using enum SystemMessageId;
+
+namespace {
+
+// 2026-06-15 at 10:00 UTC: broad daylight in the demo country.
+constexpr int64_t kMorningMicros = 1781517600 * int64_t{1'000'000};
+// The program takes a press that follows the one before more closely for a bouncing finger.
+constexpr uint32_t kBetweenPressesMs = 320;
+
+}  // namespace
+
+Story::Story(const StoryOptions& options) : options_(options), clock_(options.firstTick, kMorningMicros) {
+  if (options.started) Start();
+}
+
+Story::~Story() { Stop(); }
+
+// The program's life
+
+bool Story::Start() {
+  Stop();
+  scope_.emplace();
+  CoreContext& core = GetCoreContext();
+  core.screenWidth = options_.screen.width;
+  core.screenHeight = options_.screen.height;
+  core.pixelsPerMm = options_.dpi / 25.4;
+  core.onIdle = [this] { OnIdle(); };
+  pixels_.assign(static_cast<size_t>(core.screenWidth) * core.screenHeight, 0);
+  AddSystemMessage(kSetTimerInt, kCoreTickMs);
+  running_ = true;
+  core_ = std::thread(&Story::RunCore, this);
+  Resume();
+  return running_;
+}
+
+void Story::Stop() {
+  Post(kShutdown);
+  if (core_.joinable()) core_.join();
+  scope_.reset();
+}
+
+void Story::Restart() {
+  Stop();
+  Start();
+}
+
+// Taking turns
+
+void Story::RunCore() {
+  coreTurn_.acquire();
+  (void)CoreRun(
+      [this](const uint16_t* pixels, int stride, platform::PixelRect rect) { Present(pixels, stride, rect); });
+  PlayHost();
+  running_ = false;
+  testTurn_.release();
+}
+
+void Story::Resume() {
+  if (!running_) return;
+  coreTurn_.release();
+  testTurn_.acquire();
+}
+
+void Story::OnIdle() {
+  PlayHost();
+  if (GetCoreContext().events.HasWaiting()) return;
+  if (timeLeftMs_ > 0) {
+    const uint32_t step = std::min(timeLeftMs_, kLoopPauseMs);
+    timeLeftMs_ -= step;
+    return clock_.Advance(step);
+  }
+  testTurn_.release();
+  coreTurn_.acquire();
+  if (action_) std::exchange(action_, nullptr)();
+}
+
+void Story::PlayHost() {
+  while (std::optional<std::string> command = PopHostCommand()) commands_.push_back(std::move(*command));
+}
+
+void Story::Present(const uint16_t* pixels, int stride, platform::PixelRect rect) {
+  const platform::Size size = options_.screen;
+  if (stride != size.width) return;  // The core hasn't heard of the new size yet.
+  for (int y = rect.top; y < std::min(rect.bottom, size.height); ++y) {
+    std::copy(pixels + y * stride + rect.left, pixels + y * stride + rect.right, &pixels_[y * stride + rect.left]);
+  }
+  ++frames_;
+}
+
+// Time
+
+void Story::Wait(uint32_t ms) {
+  timeLeftMs_ = ms;
+  Resume();
+  timeLeftMs_ = 0;
+}
+
+bool Story::WaitUntil(const std::function<bool()>& condition, uint32_t limitMs) {
+  for (uint32_t waited = 0; !condition(); waited += kCoreTickMs) {
+    if (waited >= limitMs || !running_) return false;
+    Wait(kCoreTickMs);
+  }
+  return true;
+}
+
+// The user
+
+void Story::PutFinger(ScreenPoint point) {
+  const uint32_t passed = lastTouch_ ? platform::TickCount() - *lastTouch_ : kBetweenPressesMs;
+  if (passed < kBetweenPressesMs) Wait(kBetweenPressesMs - passed);
+  lastTouch_ = platform::TickCount();
+  Post(kMouseDown, point.x, point.y);
+}
+
+void Story::MoveFinger(ScreenPoint point) { Post(kMouseMove, point.x, point.y, -1, -1); }
+void Story::LiftFinger(ScreenPoint point) { Post(kMouseUp, point.x, point.y); }
+
+void Story::Tap(ScreenPoint point) {
+  constexpr uint32_t kDownMs = 60;
+  PutFinger(point);
+  Wait(kDownMs);
+  LiftFinger(point);
+}
+
+void Story::Slide(ScreenPoint from, ScreenPoint to) {
+  constexpr int kSteps = 5;
+  PutFinger(from);
+  for (int step = 1; step <= kSteps; ++step) {
+    Wait(kLoopPauseMs);
+    MoveFinger({from.x + (to.x - from.x) * step / kSteps, from.y + (to.y - from.y) * step / kSteps});
+  }
+}
+
+void Story::Drag(ScreenPoint from, ScreenPoint to) {
+  constexpr uint32_t kRestMs = 500;
+  Slide(from, to);
+  Wait(kRestMs);
+  LiftFinger(to);
+}
+
+void Story::Fling(ScreenPoint from, ScreenPoint to) {
+  Slide(from, to);
+  LiftFinger(to);
+}
+
+void Story::Press(int key) {
+  Post(kKeyDown, key);
+  Post(kKeyUp, key);
+}
+
+void Story::Resize(platform::Size size) {
+  options_.screen = size;
+  pixels_.assign(static_cast<size_t>(size.width) * size.height, 0);
+  Post(kScreenSize, size.width, size.height);
+  Post(kRedraw);
+}
+
+// From outside
+
+void Story::Post(SystemMessage&& message) {
+  if (!running_) return;
+  AddSystemMessage(std::move(message));
+  Resume();
+}
+
+void Story::Post(SystemMessageId id, int32_t p1, int32_t p2, int32_t p3, int32_t p4) {
+  Post({.id = id, .p = {p1, p2, p3, p4}});
+}
+
+void Story::Do(std::function<void()> action) {
+  action_ = std::move(action);
+  Resume();
+  action_ = nullptr;
+}
+
+void Story::Command(std::u16string_view word) {
+  Do([word = std::u16string(word)] {
+    std::u16string next;
+    GetApp().ExecuteCommand(nullptr, word, &next);
+  });
+}
+
+// What came of it
+
+ScreenPicture Story::Picture() const { return ScreenPicture(pixels_, options_.screen); }
+void Story::SavePicture(const std::string& bmpPath) const { Picture().Save(bmpPath); }
