@@ -43,6 +43,7 @@ struct ChartRecord {
   uint32_t maxScale = 0xFFFFFFFF;               // shown up to it
   int parent = kDetached;                       // the chart of its country, or one of the above
   int viewsLeft = 0;                            // so many more that don't show the chart, and it is closed
+  bool waitsToClose = false;                    // the last view didn't show the chart
   std::shared_ptr<ChartDescriptor> descriptor;  // null while the chart is closed
   std::vector<uint8_t> coverage;                // PackedPoints; no place is found in a chart without one
 

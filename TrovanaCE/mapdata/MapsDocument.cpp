@@ -134,6 +134,7 @@ bool MapsDocument::EnsureChartOpen(int chart) {
   ChartRecord* record = Record(chart);
   if (!record || !record->IsUsable()) return false;
   record->viewsLeft = kViewsKept;
+  record->waitsToClose = false;
   if (record->descriptor) return true;
 
   auto descriptor = std::make_shared<ChartDescriptor>();

@@ -77,6 +77,7 @@ std::span<const int> MapsDocument::SelectChartsForView(const MapRegion& region, 
 
 void MapsDocument::OnNotShown(int chart) {
   ChartRecord& record = charts_[chart];
+  record.waitsToClose = true;
   if (record.descriptor && --record.viewsLeft < 1) CloseChart(chart);
 }
 

@@ -169,7 +169,8 @@ void ObjectSearch::FindAround(std::u16string_view capitals, size_t pageSize) {
     return;
   }
   const Cells all(grid.CellRangeOfRect(*boxes.begin()));
-  const Cells own(grid.CellRangeOfRect({middle.x, middle.y, middle.x, middle.y}));
+  const MapPoint start = {std::clamp(middle.x, area.left, area.right), std::clamp(middle.y, area.top, area.bottom)};
+  const Cells own(grid.CellRangeOfRect({start.x, start.y, start.x, start.y}));
   const auto first = static_cast<std::ptrdiff_t>(candidates_.size());  // what was found before stays
 
   Cells seen;

@@ -62,6 +62,7 @@ public:
 
   ObjectSetKind Kind() const { return header_.kind; }
   bool IsLayer() const { return Kind() == ObjectSetKind::kLayer; }
+  uint32_t Flags() const { return header_.flags; }
   // The name of the dictionary that knows the layer's classes; empty when the set doesn't say.
   std::u16string_view GetTopic() const { return topic_; }
   // The codes of the classes that the layer has objects of, sorted.

@@ -130,7 +130,8 @@ void ObjectLayers::CollectLayerCells(const LayerRegions& regions, std::vector<La
     const ViewBoxes boxes(regions.Of(layer));
     for (int chart = 0; chart < maps_.GetChartCount(); ++chart) {
       const ChartRecord* record = maps_.GetChart(chart);
-      if (record->descriptor && boxes.Touch(record->rect)) AddCells(layer, chart, regions.Of(layer), cells);
+      if (!record->descriptor || record->waitsToClose) continue;
+      if (boxes.Touch(record->rect)) AddCells(layer, chart, regions.Of(layer), cells);
     }
   }
   for (const ObjectLayer layer : kOwnLayers) AddCells(layer, -1, regions.Of(layer), cells);

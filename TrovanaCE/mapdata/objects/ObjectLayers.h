@@ -83,7 +83,7 @@ public:
 
   // --- For the map
 
-  // The cells that have objects and touch the regions, of open charts and of layers that are switched on for anything.
+  // The cells that have objects and touch the regions, of the charts in view and of layers that are switched on for anything.
   void CollectLayerCells(const LayerRegions& regions, std::vector<LayerCell>& cells);
   MapRect GetCellRect(const LayerCell& cell);
   // Which classes the cell has, without reading its objects. Empty when nobody knows.

@@ -14,18 +14,18 @@
 
 bool ObjectSearch::SetSearchArea(GeoPoint centre, double radiusKm) {
   const MapPoint point = GeoToMap(centre);
-  const MapRect& area = set_.Grid().Area();
-  if (radiusKm > 0 && set_.IsLayer() &&
-      (point.x <= area.left || point.x >= area.right || point.y <= area.top || point.y >= area.bottom)) {
-    return false;
-  }
   centre_ = point;
   cosLat_ = std::cos(centre.lat * kRadPerDeg);
   radiusKm_ = radiusKm;
-  return true;
+  const MapRect& area = set_.Grid().Area();
+  return radiusKm <= 0 || !set_.IsLayer() ||
+         (point.x > area.left && point.x < area.right && point.y > area.top && point.y < area.bottom);
 }
 
-void ObjectSearch::SetDistances(std::vector<ObjectDistance> objects) { along_ = std::move(objects); }
+void ObjectSearch::SetDistances(std::vector<ObjectDistance> objects) {
+  std::ranges::stable_sort(objects, {}, &ObjectDistance::object);
+  along_ = std::move(objects);
+}
 
 void ObjectSearch::Reset() {
   centre_.reset();
@@ -132,6 +132,12 @@ bool ObjectSearch::Accepts(const ObjectWord& word) const {
   return word.Category() == ObjectWord::kNoCategory || set_.Categories().IsEnabled(word.Category());
 }
 
+bool ObjectSearch::IsInArea(ObjectHandle object) const {
+  if (along_) return std::ranges::binary_search(*along_, object, {}, &ObjectDistance::object);
+  MapPoint at;
+  return radiusKm_ <= 0 || (set_.GetObjectPoint(object, at) && DistanceKm(at) <= radiusKm_);
+}
+
 // --- Towns and streets
 
 // The page takes what comes first in the index, and major objects wherever they are.
@@ -219,7 +225,7 @@ std::optional<std::u16string> ObjectSearch::LettersOfIndex() const {
   const auto isAnyAccepted = [this](WordRange words) {
     ObjectWord word;
     for (uint32_t i = words.begin; i < words.end; ++i) {
-      if (set_.ReadWord(i, word) && Accepts(word)) return true;
+      if (set_.ReadWord(i, word) && Accepts(word) && IsInArea(word.record)) return true;
     }
     return false;
   };

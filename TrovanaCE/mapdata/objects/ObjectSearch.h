@@ -51,7 +51,7 @@ public:
   // dictionary, and a search with them leaves all its classes switched on.
   void SetTypeNames(PoiTagIndex* names) { typeNames_ = names; }
   // What lies within the radius; of a layer the nearest first. With a radius of 0 distances are told, and nothing else
-  // changes. False, and the area stays as it was, when the centre lies outside the layer's.
+  // changes. False when the centre lies outside the layer's area; the new centre and radius hold all the same.
   bool SetSearchArea(GeoPoint centre, double radiusKm);
   // These objects of a layer alone, the nearest first: along a route.
   void SetDistances(std::vector<ObjectDistance> objects);
@@ -91,6 +91,7 @@ private:
   void AppendResult(const Candidate& candidate);
   double DistanceKm(MapPoint at) const;
   bool Accepts(const ObjectWord& word) const;
+  bool IsInArea(ObjectHandle object) const;
   std::optional<std::u16string> LettersOfIndex() const;
   std::optional<std::u16string> LettersOfResults() const;
 
@@ -114,8 +115,8 @@ private:
   std::optional<MapPoint> centre_;
   double cosLat_ = 1;
   double radiusKm_ = 0;
-  std::optional<std::vector<ObjectDistance>> along_;
-  uint16_t sortAttribute_ = 0;  // 0: none
+  std::optional<std::vector<ObjectDistance>> along_;  // sorted by object
+  uint16_t sortAttribute_ = 0;                        // 0: none
   bool ascending_ = true;
   std::vector<std::u16string> bigTowns_;
 

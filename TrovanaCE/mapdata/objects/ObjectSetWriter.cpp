@@ -87,7 +87,8 @@ bool ObjectSetWriter::AddObject(MapPoint at, const ObjectText& text, int name) {
 
 uint32_t ObjectSetWriter::CellOf(MapPoint at) const {
   const auto part = [](int32_t value, int32_t low, int32_t high, uint32_t count) {
-    return static_cast<uint32_t>((int64_t{value} - low) * count / (int64_t{high} - low));
+    // The area has no margin at the date line, so an object can lie on its edge.
+    return std::min(static_cast<uint32_t>((int64_t{value} - low) * count / (int64_t{high} - low)), count - 1);
   };
   return part(at.y, area_.top, area_.bottom, header_.rows) * header_.columns +
          part(at.x, area_.left, area_.right, header_.columns);

@@ -186,6 +186,15 @@ TEST_F(ObjectLayersTest, TheMapFindsWhatIsSwitchedOn) {
   }
   EXPECT_TRUE(isFound);
 
+  // A chart that the last view left out has nothing to show, although it stays open for a while.
+  maps.SelectChartsForView(Around({0, 0}, 500), 10000);
+  ASSERT_TRUE(maps.GetDescriptor(0));
+  layers.CollectLayerCells({everywhere, everywhere, everywhere}, cells);
+  EXPECT_TRUE(cells.empty());
+  maps.SelectChartsForView(Around(At(sign.at), 500), 10000);
+  layers.CollectLayerCells({everywhere, everywhere, everywhere}, cells);
+  EXPECT_FALSE(cells.empty());
+
   // With its chart everything goes that was read of it, and comes back with it.
   const std::shared_ptr<const MapObjectSet> kept = layers.GetObjectLayer(ObjectLayer::kSigns, 0);
   maps.CloseAllCharts();

@@ -301,14 +301,17 @@ TEST(ObjectSearch, LooksBeyondTheDateLine) {
   }
 }
 
-TEST(ObjectSearch, TheCentreMustLieInTheArea) {
+TEST(ObjectSearch, ACentreOutsideTheAreaHoldsToo) {
   ObjectSetWriter writer(ObjectSetKind::kLayer);
   writer.AddObject(GeoToMap({10, 10}), Named(1, u"One"));
   writer.AddObject(GeoToMap({11, 11}), Named(1, u"Two"));
   const MapObjectSet set = OpenSet(writer);
   ObjectSearch search(set);
   EXPECT_FALSE(search.SetSearchArea({9.9, 10}, 100));
-  EXPECT_EQ(search.Begin(u"").size(), 2u);
+  ASSERT_EQ(search.Begin(u"").size(), 1u);
+  EXPECT_NEAR(search.Results()[0].distanceKm, 11.11, 0.01);
+  EXPECT_FALSE(search.SetSearchArea({15, 10}, 100));
+  EXPECT_TRUE(search.Begin(u"").empty());
   EXPECT_TRUE(search.SetSearchArea({10.1, 10}, 50));
   ASSERT_EQ(search.Begin(u"").size(), 1u);
   EXPECT_NEAR(search.Results()[0].distanceKm, 11.11, 0.01);
@@ -316,4 +319,18 @@ TEST(ObjectSearch, TheCentreMustLieInTheArea) {
   EXPECT_TRUE(search.SetSearchArea({0, 0}, 0));
   ASSERT_EQ(search.Begin(u"").size(), 2u);
   EXPECT_GT(search.Results()[0].distanceKm, 1000);
+}
+
+TEST(ObjectSearch, OffersOnlyTheLettersOfWhatIsNear) {
+  ObjectSetWriter writer(ObjectSetKind::kLayer);
+  for (int i = 0; i < 5; ++i) writer.AddObject(GeoToMap({10, 10 + i * 0.001}), Named(1, u"Near"));
+  writer.AddObject(GeoToMap({11, 11}), Named(1, u"Zoo Nook"));
+  const MapObjectSet set = OpenSet(writer);
+  ObjectSearch search(set);
+  search.SetSearchArea({10, 10}, 1);
+  search.Begin(u"", 2);
+  ASSERT_TRUE(search.HasMore());
+  EXPECT_EQ(search.GetNextLetters(), u"N");
+  search.Begin(u"n", 2);
+  EXPECT_EQ(search.GetNextLetters(), u"E");
 }

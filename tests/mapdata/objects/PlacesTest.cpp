@@ -146,6 +146,14 @@ TEST_F(Places, TakeAnyNameAndRefuseWhatCantBeKept) {
   EXPECT_EQ(Program(*this).Names(), expected);
 }
 
+TEST_F(Places, MayLieOnTheDateLine) {
+  Program run(*this);
+  EXPECT_EQ(run.layer.TakeText("2|GeneralPOI|65001\n18888|Home|46.5|-14.|\n18888|Edge|65.0|180.|\n", true),
+            LayerChange::kSaved);
+  EXPECT_EQ(run.Names(), (Names{u"Edge", u"Home"}));
+  EXPECT_EQ(Program(*this).Names(), run.Names());
+}
+
 TEST_F(Places, AreWrittenAsOthersReadThem) {
   LayerObject place = Place(-46.5, 14.020001, u"Home");
   place.text.attributes.insert(

@@ -1,0 +1,23 @@
+// Case for the letters that the program's own case tables don't know: č, š, ž, ł, ő and the other accented letters of
+// central Europe. Those tables can't grow, since the word indexes of charts are sorted by them; but what the user types
+// must find a name in either case. Any thread may call these.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "TrUtils/CodePage.h"
+
+// The small letter of such a capital, which always follows it; any other character as it is.
+constexpr char16_t SmallAccentedLetter(char16_t c) {
+  const bool isEvenCapital = c % 2 == 0 && ((c >= 0x100 && c < 0x130) || (c >= 0x132 && c < 0x138) ||
+                                            (c >= 0x14A && c < 0x178) || (c >= 0x218 && c < 0x21C));
+  const bool isOddCapital = c % 2 == 1 && ((c >= 0x139 && c < 0x149) || (c >= 0x179 && c < 0x17F));
+  return isEvenCapital || isOddCapital ? static_cast<char16_t>(c + 1) : c;
+}
+
+inline std::u16string ToSmallLetters(std::u16string_view text) {
+  std::u16string small(text);
+  for (char16_t& c : small) c = SmallAccentedLetter(WcharToLower(c));
+  return small;
+}

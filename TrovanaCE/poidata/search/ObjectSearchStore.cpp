@@ -1,0 +1,107 @@
+#include "poidata/search/ObjectSearchStore.h"
+
+#include <algorithm>
+#include <set>
+
+#include "TrFind/Base/LetterCase.h"
+#include "geo/PlaneTransform.h"
+#include "poidata/search/SearchState.h"
+
+namespace {
+
+// Enough for a text with eight accented letters.
+constexpr int kMaxSpellings = 256;
+
+// A word index tells some accented capitals from their small letters, so each of these stands for both.
+const std::u16string& BothCasesKeyMap() {
+  static const std::u16string keyMap = [] {
+    std::u16string pairs;
+    for (char16_t capital = 0; capital < kLowerCase.size(); ++capital) {
+      const char16_t small = SmallAccentedLetter(capital);
+      if (small != capital && WcharToUpper(small) != capital) pairs += {small, small, capital, small};
+    }
+    return pairs;
+  }();
+  return keyMap;
+}
+
+}  // namespace
+
+void ObjectSearchStore::SetObjectSet(std::shared_ptr<const MapObjectSet> set, int chart) {
+  *this = {};
+  if (set) sources_.push_back({set, chart, ObjectSearch(*set)});
+}
+
+void ObjectSearchStore::SetRouteObjects(std::vector<RouteObjects> charts) {
+  *this = {};
+  isByDistance_ = true;
+  for (RouteObjects& found : charts) {
+    sources_.push_back({found.set, found.chart, ObjectSearch(*found.set)});
+    sources_.back().search.SetDistances(std::move(found.objects));
+  }
+}
+
+void ObjectSearchStore::SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames) {
+  for (Source& source : sources_) {
+    source.search.SetTypeFilter(dictionary);
+    source.search.SetTypeNames(typeNames);
+  }
+}
+
+void ObjectSearchStore::SetSearchArea(GeoPoint centre, double radiusKm) {
+  isByDistance_ = radiusKm > 0;
+  for (Source& source : sources_) source.search.SetSearchArea(centre, radiusKm);
+}
+
+void ObjectSearchStore::SetSortAttribute(uint16_t attribute, bool ascending) {
+  for (Source& source : sources_) source.search.SetSortAttribute(attribute, ascending);
+}
+
+void ObjectSearchStore::SetBigTowns(const ParamXml& catalog) {
+  for (Source& source : sources_) source.search.SetBigTowns(catalog);
+}
+
+int ObjectSearchStore::GetResultLimit() const {
+  return sources_.empty() ? -1 : static_cast<int>(sources_[0].search.GetPageSize());
+}
+
+std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bool findNextLetters) {
+  hits_.clear();
+  hasMore_ = false;
+  nextLetters_ = findNextLetters ? std::optional(std::u16string()) : std::nullopt;
+  int fruitfulSearches = 0;
+  SearchState spellings(BothCasesKeyMap(), ToSmallLetters(text));
+  for (int i = 0; i < kMaxSpellings; ++i, spellings.Next()) {
+    const std::optional<std::u16string> spelling = spellings.CurrentCombination();
+    if (!spelling) break;
+    for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
+  }
+  if (fruitfulSearches > 1) Merge();
+  return hits_;
+}
+
+// Appends the hits and their next letters; false when there is no hit.
+bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
+  const std::span<const FoundObject> results = source.search.Begin(spelling);
+  for (const FoundObject& found : results) {
+    hits_.push_back({source.set, source.chart, found.object, MapToGeo(found.at), found.category, found.distanceKm,
+                     std::u16string(found.text.substr(found.prefixLength)),
+                     found.prefixLength == 0 ? static_cast<int>(found.wordAt) : -1});
+  }
+  hasMore_ = hasMore_ || source.search.HasMore();
+  if (nextLetters_) {
+    const std::optional<std::u16string> letters = source.search.GetNextLetters();
+    nextLetters_ = letters ? std::optional(*nextLetters_ + ToSmallLetters(*letters)) : std::nullopt;
+  }
+  return !results.empty();
+}
+
+// Makes one page of the hits of several searches.
+void ObjectSearchStore::Merge() {
+  std::set<std::pair<const MapObjectSet*, ObjectHandle>> seen;
+  std::erase_if(hits_, [&seen](const SearchHit& hit) { return !seen.emplace(hit.set.get(), hit.object).second; });
+  if (isByDistance_) std::ranges::stable_sort(hits_, {}, &SearchHit::distanceKm);
+  const auto limit = static_cast<size_t>(GetResultLimit());
+  hasMore_ = hasMore_ || hits_.size() > limit;
+  hits_.resize(std::min(hits_.size(), limit));
+}

@@ -1,0 +1,70 @@
+// The search behind a list of towns, streets or places: in one object set, or in those of all charts along a route.
+//
+//   ObjectSearchStore store;
+//   store.SetObjectSet(set, chart);
+//   store.SetSearchArea(centre, 5);
+//   for (const SearchHit& hit : store.Begin(u"caf")) ...
+//
+// Give it its sets first: the other settings belong to them. Core thread only.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "VmJCore/Route/RouteObjectSearch.h"
+#include "mapdata/objects/ObjectSearch.h"
+
+struct SearchHit {
+  std::shared_ptr<const MapObjectSet> set;
+  int chart = -1;  // -1 for the user's own layers
+  ObjectHandle object = kNoObject;
+  GeoPoint point;
+  int category = -1;       // a town's region, a street's town
+  double distanceKm = -1;  // below 0: unknown
+  std::u16string name;
+  int matchAt = -1;  // where the typed text begins in the name; -1 when it names the object's class
+};
+
+class ObjectSearchStore {
+public:
+  // Null leaves nothing to search.
+  void SetObjectSet(std::shared_ptr<const MapObjectSet> set, int chart = -1);
+  // Only these objects are found, in their order along the route.
+  void SetRouteObjects(std::vector<RouteObjects> charts);
+  // The first one; null without any.
+  const MapObjectSet* GetObjectSet() const { return sources_.empty() ? nullptr : sources_[0].set.get(); }
+
+  // As ObjectSearch has them.
+  void SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames = nullptr);
+  void SetSearchArea(GeoPoint centre, double radiusKm);
+  void SetSortAttribute(uint16_t attribute, bool ascending);
+  void SetBigTowns(const ParamXml& catalog);
+
+  // The hits hold until the next search. Finding the next letters takes some more time.
+  std::span<const SearchHit> Begin(std::u16string_view text, bool findNextLetters = false);
+  std::span<const SearchHit> Hits() const { return hits_; }
+  // The most hits that a search gives; -1 without a set.
+  int GetResultLimit() const;
+  bool HasMore() const { return hasMore_; }
+  // The small letters that can follow the text. Nothing when any may, or when they weren't asked for.
+  const std::optional<std::u16string>& GetNextLetters() const { return nextLetters_; }
+
+private:
+  struct Source {
+    std::shared_ptr<const MapObjectSet> set;
+    int chart;
+    ObjectSearch search;
+  };
+
+  bool Search(Source& source, std::u16string_view spelling);
+  void Merge();
+
+  std::vector<Source> sources_;
+  bool isByDistance_ = false;
+  std::vector<SearchHit> hits_;
+  bool hasMore_ = false;
+  std::optional<std::u16string> nextLetters_;
+};

@@ -1,0 +1,89 @@
+#include "poidata/search/ObjectSearchStore.h"
+
+#include <gtest/gtest.h>
+
+#include "TrUtils/Geo.h"
+#include "geo/PlaneTransform.h"
+#include "mapdata/ObjectSets.h"
+#include "poidata/search/SearchState.h"
+
+namespace {
+
+using Names = std::vector<std::u16string>;
+
+// Metres east and north of a point in the far north, where a degree of longitude is short.
+MapPoint At(double east, double north) { return GeoToMap(OffsetPoint(OffsetPoint({60, 10}, east, 90), north, 0)); }
+
+std::shared_ptr<const MapObjectSet> Places(std::initializer_list<std::pair<std::u16string_view, MapPoint>> places) {
+  ObjectSetWriter writer(ObjectSetKind::kLayer);
+  for (const auto& [name, at] : places) writer.AddObject(at, Named(1, name));
+  return std::make_shared<MapObjectSet>(OpenSet(writer));
+}
+
+Names Find(ObjectSearchStore& store, std::u16string_view text) {
+  Names names;
+  for (const SearchHit& hit : store.Begin(text, true)) names.push_back(hit.name);
+  return names;
+}
+
+}  // namespace
+
+TEST(SearchState, CountsThroughTheLettersOfItsKeys) {
+  Names all, firstOnly;
+  for (SearchState state(u"a2b2x9y9z9", u"2-9"); state.CurrentCombination(); state.Next()) {
+    all.push_back(*state.CurrentCombination());
+  }
+  EXPECT_EQ(all, (Names{u"a-x", u"a-y", u"a-z", u"b-x", u"b-y", u"b-z"}));
+  for (SearchState state(u"a2b2x9y9z9", u"2-9"); state.CurrentCombination(); state.Next(1)) {
+    firstOnly.push_back(*state.CurrentCombination());
+  }
+  EXPECT_EQ(firstOnly, (Names{u"a-x", u"b-x"}));
+}
+
+TEST(ObjectSearchStore, FindsAccentedLettersInEitherCase) {
+  ObjectSearchStore store;
+  store.SetObjectSet(Places({{u"Češka", At(300, 0)}, {u"Stara čaša", At(200, 0)}, {u"ČAŠA čaj", At(100, 0)}}));
+  store.SetSearchArea(MapToGeo(At(0, 0)), 1);
+  EXPECT_EQ(Find(store, u"č"), (Names{u"ČAŠA čaj", u"Stara čaša", u"Češka"}));
+  EXPECT_EQ(Find(store, u"Čaš"), (Names{u"ČAŠA čaj", u"Stara čaša"}));
+  EXPECT_EQ(Find(store, u"ČE"), Names{u"Češka"});
+  EXPECT_EQ(store.GetNextLetters(), u"š");
+}
+
+// The route goes 2 km east and then 2 km north; its places lie in two charts.
+TEST(ObjectSearchStore, ListsThePlacesAlongARouteInTheirOrder) {
+  const MapPoint line[] = {At(0, 0), At(1000, 0), At(1000, 0), At(2000, 0), At(2000, 2000)};
+  const std::shared_ptr<const MapObjectSet> sets[] = {
+      Places({{u"Behind", At(-50, -10)},
+              {u"Far right", At(500, -450)},
+              {u"Too far", At(500, -550)},
+              {u"Left", At(1900, 1500)},
+              {u"Beyond", At(2010, 2100)}}),
+      Places({{u"Right", At(100, -20)}, {u"Inner corner", At(1970, 20)}, {u"Outer corner", At(2030, -40)}})};
+  const auto along = [&](RouteSides sides) {
+    const RouteObjectSearch search(line, sides);
+    ObjectSearchStore store;
+    store.SetRouteObjects({{0, sets[0], search.FindObjects(*sets[0])}, {1, sets[1], search.FindObjects(*sets[1])}});
+    return store;
+  };
+  ObjectSearchStore both = along(RouteSides::kBoth), right = along(RouteSides::kRight);
+  EXPECT_EQ(Find(right, u""), (Names{u"Right", u"Far right", u"Outer corner"}));
+  ASSERT_EQ(Find(both, u""), (Names{u"Right", u"Far right", u"Inner corner", u"Outer corner", u"Left"}));
+  EXPECT_NEAR(both.Hits()[0].distanceKm, 0.12, 0.005);
+  EXPECT_NEAR(both.Hits()[4].distanceKm, 3.6, 0.01);
+  ASSERT_EQ(Find(both, u"corner").size(), 2u);
+  EXPECT_EQ(both.Hits()[0].set, sets[1]);
+}
+
+TEST(RouteObjectSearch, SeesTheOtherSideOnTheWayBackAndEndsAfter500Km) {
+  const auto set = Places({{u"Opposite", At(400, 30)}, {u"Distant", At(20, 520'000)}});
+  const MapPoint thereAndBack[] = {At(0, 0), At(1000, 0), At(0, 0)};
+  const std::vector<ObjectDistance> found = RouteObjectSearch(thereAndBack, RouteSides::kRight).FindObjects(*set);
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_NEAR(found[0].distanceKm, 1.63, 0.01);
+
+  std::vector<MapPoint> north;
+  for (int km = 1; km < 600; ++km) north.push_back(At(0, km * 1000));
+  EXPECT_TRUE(RouteObjectSearch(north, RouteSides::kBoth).FindObjects(*set).empty());
+  EXPECT_EQ(RouteObjectSearch(std::span(north).subspan(30), RouteSides::kBoth).FindObjects(*set).size(), 1u);
+}
