@@ -100,30 +100,32 @@ bool TrResources::LoadMenuProps(std::u16string_view name) {
   if (!list) return false;
   const std::vector<XmlElement> items = list.Children(u"item");
   for (size_t i = 0; !items.empty() && i < kMaxMenuItems; ++i) {
-    PublishMenuItem(i + 1, i < items.size() ? items[i] : XmlElement(), palette);
+    // The document answers with what was set on an item at run time, too.
+    document->SetPos(i < items.size() ? items[i].Node() : XmlTree::kNone);
+    PublishMenuItem(i + 1, *document, palette);
   }
   return true;
 }
 
-void TrResources::PublishMenuItem(size_t position, const XmlElement& item, std::u16string_view palette) {
+void TrResources::PublishMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette) {
   const auto imageName = [&](std::u16string_view attribute) {
-    std::u16string image = Localize(item.Attr(attribute));
-    if (item && image.find(u':') == image.npos) image.insert(0, u":").insert(0, palette);
+    std::u16string image = Localize(item.GetAttr(attribute));
+    if (item.Current() != XmlTree::kNone && image.find(u':') == image.npos) image.insert(0, u":").insert(0, palette);
     return image;
   };
   const std::u16string prefix = FormatWide(u"icon%d_", position);
   SetString(prefix + u"image", imageName(u"image"));
-  SetString(prefix + u"invoke", item.Attr(u"name"));
-  SetString(prefix + u"text", item.Attr(u"tip"));
+  SetString(prefix + u"invoke", item.GetAttr(u"name"));
+  SetString(prefix + u"text", item.GetAttr(u"tip"));
   SetString(prefix + u"status", imageName(u"status"));
-  SetString(prefix + u"info", item.Attr(u"info"));
+  SetString(prefix + u"info", item.GetAttr(u"info"));
 }
 
 // ---- Documents
 
 bool TrResources::AddDocument(std::u16string_view path) {
   auto document = std::make_shared<XmlDoc>();
-  if (!document->Load(path)) return false;
+  if (!document->Load(path) || !document->IsLoaded()) return false;
   AddDocument(std::move(document));
   return true;
 }

@@ -18,7 +18,6 @@
 
 class PoiTagIndex;
 class XmlDoc;
-class XmlElement;
 
 struct LanguageRecord {
   int32_t id = 0;
@@ -103,7 +102,7 @@ private:
   Resolved Resolve(std::u16string_view key, uint32_t language) const;
   const Node* FindRegistered(std::u16string_view type, std::u16string_view name);
   const LanguageRecord* FindLanguageRecord(uint32_t language) const;
-  void PublishMenuItem(size_t position, const XmlElement& item, std::u16string_view palette);
+  void PublishMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette);
 
   std::map<uint32_t, StringTable> stringTables_;
   uint32_t currentLanguage_ = 0;

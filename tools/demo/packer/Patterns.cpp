@@ -60,7 +60,7 @@ std::vector<SkinNode> Patterns::Expand(const std::vector<SkinNode>& nodes, const
 
 // The element without its children. An attribute that a parameter leaves empty is dropped, unless it is a condition.
 SkinNode Patterns::WithValues(const SkinNode& source, const Scope& scope) const {
-  SkinNode node{.tag = source.tag, .text = source.text, .file = source.file};
+  SkinNode node{.tag = source.tag, .text = Substitute(source.text, scope.values), .file = source.file};
   for (const auto& [name, text] : source.attributes) {
     const size_t dot = name.find('.');
     if (dot == name.npos ? source.Has(name + "." + orientation_) : name.substr(dot + 1) != orientation_) continue;

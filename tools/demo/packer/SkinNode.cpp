@@ -1,7 +1,9 @@
 #include "packer/SkinNode.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <pugixml.hpp>
+#include <set>
 #include <stdexcept>
 
 #include "XmlText.h"
@@ -20,6 +22,15 @@ SkinNode Convert(const pugi::xml_node& element, const std::string& file) {
     if (child.type() == pugi::node_element) node.children.push_back(Convert(child, file));
   }
   return node;
+}
+
+SkinNode ReadSkinFile(const std::filesystem::path& path) {
+  pugi::xml_document document;
+  const pugi::xml_parse_result result = document.load_file(path.c_str());
+  if (!result) {
+    throw std::runtime_error(path.string() + ": " + result.description() + " at byte " + std::to_string(result.offset));
+  }
+  return Convert(document.document_element(), path.filename().string());
 }
 
 }  // namespace
@@ -55,11 +66,15 @@ void SkinNode::Fail(const std::string& what) const {
   throw std::runtime_error(file + ": <" + tag + (Has("name") ? " " + Get("name") : "") + ">: " + what);
 }
 
-SkinNode ReadSkinFile(const std::filesystem::path& path) {
-  pugi::xml_document document;
-  const pugi::xml_parse_result result = document.load_file(path.c_str());
-  if (!result) {
-    throw std::runtime_error(path.string() + ": " + result.description() + " at byte " + std::to_string(result.offset));
+std::vector<SkinNode> ReadSkinFolder(std::string_view rootTag) {
+  std::set<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(DEMO_SKIN_FOLDER)) {
+    if (entry.path().extension() == ".xml") files.insert(entry.path());
   }
-  return Convert(document.document_element(), path.filename().string());
+  std::vector<SkinNode> sources;
+  for (const std::filesystem::path& file : files) {
+    const SkinNode root = ReadSkinFile(file);
+    if (root.tag == rootTag) sources.insert(sources.end(), root.children.begin(), root.children.end());
+  }
+  return sources;
 }

@@ -1,7 +1,6 @@
 // An XML element as a plain value, as the skin's sources are read, rearranged and written. All text is UTF-8.
 #pragma once
 
-#include <filesystem>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -25,5 +24,6 @@ struct SkinNode {
   [[noreturn]] void Fail(const std::string& what) const;
 };
 
-// The file's root element. It throws when the file is no XML.
-SkinNode ReadSkinFile(const std::filesystem::path& path);
+// The top-level elements of all files below skin/ whose root has this tag, in the order of the files' names. It throws when
+// a file is no XML.
+std::vector<SkinNode> ReadSkinFolder(std::string_view rootTag);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <set>
+#include <sstream>
 
 #include "XmlText.h"
 #include "packer/Layouts.h"
@@ -15,20 +16,6 @@ using Nodes = std::vector<SkinNode>;
 
 constexpr size_t kLayoutsPerDocument = 60;  // A document holds at most 65,535 attributes.
 constexpr double kIconUnits = 28;
-
-// The top-level elements of all files, in the order of the files' names.
-Nodes ReadSources() {
-  std::set<std::filesystem::path> files;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(DEMO_SKIN_FOLDER)) {
-    if (entry.path().extension() == ".xml") files.insert(entry.path());
-  }
-  Nodes sources;
-  for (const std::filesystem::path& file : files) {
-    const SkinNode root = ReadSkinFile(file);
-    if (root.tag == "skin") sources.insert(sources.end(), root.children.begin(), root.children.end());
-  }
-  return sources;
-}
 
 Nodes WithTag(const Nodes& nodes, std::string_view tag) {
   Nodes found;
@@ -69,12 +56,24 @@ SkinNode Translated(const SkinNode& source, const std::string& language, std::st
   return {std::move(tag), {{key, source.Get("name")}, {"value", source.Get(language)}}};
 }
 
+// They stand empty in the tables, so that a cell shows nothing until the program has set its text.
+std::set<std::string> PublishedKeys(const Nodes& skin) {
+  std::set<std::string> keys;
+  for (const SkinNode& list : WithTag(skin, "published")) {
+    std::istringstream names(list.Get("names"));
+    for (std::string name; names >> name;) keys.insert(name);
+  }
+  return keys;
+}
+
 void AddLanguages(Pack& pack, const Nodes& skin) {
   const Nodes texts = Definitions(skin, "text"), keywords = Definitions(skin, "keywords");
+  const std::set<std::string> published = PublishedKeys(skin);
   for (const SkinNode& language : WithTag(skin, "language")) {
     const std::string code = language.Get("name");
     const std::string id = std::to_string(code.at(0) << 8 | code.at(1));
     SkinNode table{"table", {{"langid", id}}}, tags{"poitags", {{"topic", "GeneralPOI"}}};
+    for (const std::string& key : published) table.children.push_back({"string", {{"name", key}, {"value", ""}}});
     for (const SkinNode& text : texts) table.children.push_back(Translated(text, code, "string", "name"));
     for (const SkinNode& words : keywords) tags.children.push_back(Translated(words, code, "tag", "acron"));
     const SkinNode record{"langname", {{"id", id}, {"name", code}, {"tip", language.Get("tip")}, {"sname", code}}};
@@ -236,9 +235,9 @@ void AddLooks(Pack& pack, const Nodes& skin) {
 }
 
 void CheckTopLevel(const Nodes& skin) {
-  constexpr std::string_view kTags[] = {"language",        "text",  "keywords", "itemlist",       "menulist",
-                                        "panelcontroller", "menu",  "Keyboard", "controlbuttons", "layout",
-                                        "color",           "class", "icon",     "size",           "orientation"};
+  constexpr std::string_view kTags[] = {
+      "language",       "published", "text",  "keywords", "itemlist", "menulist", "panelcontroller", "menu", "Keyboard",
+      "controlbuttons", "layout",    "color", "class",    "icon",     "size",     "orientation"};
   for (const SkinNode& node : skin) {
     if (std::ranges::count(kTags, node.tag) == 0) node.Fail("can't stand at the top of a file");
   }
@@ -247,7 +246,7 @@ void CheckTopLevel(const Nodes& skin) {
 }  // namespace
 
 void AddSkin(Pack& pack) {
-  const Nodes sources = ReadSources();
+  const Nodes sources = ReadSkinFolder("skin");
   Nodes skin;
   for (const SkinNode& screen : WithTag(sources, "orientation")) {
     skin = Patterns(sources, screen.Get("name")).Expand(sources);
