@@ -7,6 +7,7 @@
 #include "LibMain/ScreenSize.h"
 #include "LibMain/Services.h"
 #include "LibMain/StartupError.h"
+#include "TrFind/Dlg/SplashScreen.h"
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
@@ -16,6 +17,7 @@
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/TrNaviView.h"
+#include "screens/SkinStartup.h"
 
 namespace {
 
@@ -36,7 +38,8 @@ private:
   bool LoadContext();
   void LoadMaps();
   bool MakeView();
-  void LoadSettings();
+  bool LoadSettings();
+  void ShowProgress(std::u16string_view text) { splash_->ShowProgress(text); }
   void ShowFirstScreen();
 
   CoreContext& core_ = GetCoreContext();
@@ -48,6 +51,7 @@ private:
   MapOutputDevice backDevice_;
   MapOutputDevice bufferDevice_;
   Subscription repaints_;
+  Published<cSplashScreen> splash_{core_.splash};
   Published<MapsDocument> maps_{core_.maps};
   Published<ObjectLayers> objects_{core_.objects};
   Published<UserLayers> ownObjects_{core_.ownObjects};
@@ -65,17 +69,27 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
 // Saves first; then the members go, the last one first. After a start that failed there is nothing to save.
 Core::~Core() {
   app_.SaveSettings(true);
+  ReleaseSkin();
   core_.events.RemoveFilter(&tapFilter_);
 }
 
 bool Core::Start() {
   OpenSettings();
-  if (!LoadContext()) return false;
+  if (!LoadContext()) {
+    app_.SetExitMessage(u"@mess_exit");
+    return false;
+  }
   LoadMaps();
   if (!MakeView()) return false;
-  LoadSettings();
+  if (!LoadSettings()) return false;
+  ShowProgress(u"Initialising processes...");
+  app_.SetMapActive(false);
+  ShowProgress(u"Initialising protocols...");
   app_.StartProtocols();
+  ShowProgress(u"Loading atlas...");
+  ShowProgress(u"Loading menu...");
   app_.InitProgramVersion();
+  splash_.Reset();
   ShowFirstScreen();
   return true;
 }
@@ -99,6 +113,8 @@ bool Core::LoadContext() {
   repaints_ = core_.workSpace->AddRepaintListener(presenter_);
   if (!ApplyScreenSize()) return false;
   app_.SetLanguage(static_cast<int>(IniGetInt(u"language_id", kFirstLanguage)));
+  splash_.Make();
+  ShowProgress(u"Loading context...");
   app_.Set2D3D(true);
   app_.SetOnlineChannels(0xFFFF);
   app_.SetPagingActive(true);
@@ -121,11 +137,17 @@ bool Core::MakeView() {
   return true;
 }
 
-void Core::LoadSettings() {
+bool Core::LoadSettings() {
+  ShowProgress(u"Loading settings...");
   app_.LoadHotKeys();
+  ShowProgress(u"Loading graphics...");
+  if (!InitMenusAtStart()) return false;
+  ShowProgress(u"Initialising dialogs...");
   app_.LoadRoutePresentations();
   app_.LoadSettingsAtStart();
+  ReloadMenus();
   app_.InitPanels();
+  return true;
 }
 
 void Core::ShowFirstScreen() {

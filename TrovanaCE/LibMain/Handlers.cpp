@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "LibMain/ScreenSize.h"
+#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
@@ -19,7 +20,7 @@ namespace {
 
 constexpr int kExitKey = 'E';
 constexpr int kHidePopup = 0, kShowPopupWindow = 2;
-constexpr int kNewLanguage = 2;  // bit of a panel state
+constexpr int kNewIcons = 1, kNewLanguage = 2;  // bits of a panel state
 
 void RedrawMap() {
   if (TrNaviView* view = GetCoreContext().view) view->Update(kKeptFrame);
@@ -77,6 +78,13 @@ bool OnScreenSize(const SystemMessage& message) {
 }
 
 void OnPanelState(const SystemMessage& message) {
+  if (message.P(1) & kNewIcons) {
+    TrResources& skin = GetSkinResources();
+    skin.SetString(u"pan_bluetooth_icon", message.P(2) ? u"@bluetooth_icon" : u"");
+    skin.SetString(u"pan_mute_icon", message.P(3) ? u"@mute_icon" : u"");
+    skin.SetString(u"pan_CAN_icon", message.P(4) ? u"@CAN_icon" : u"");
+    GetApp().RedrawMap(true);
+  }
   if (!(message.P(1) & kNewLanguage)) return;
   GetApp().SetLanguage(SaturateCast<int>(message.Double(5)));
   GetApp().OnLanguageChanged();

@@ -4,6 +4,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "navi/TrNaviView.h"
+#include "screens/SkinStartup.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ bool ApplyScreenSize() {
   const CoreContext& core = GetCoreContext();
   if (!Fit(*core.backDevice, "Cannot initialize back device recoder")) return false;
   if (!Fit(*core.bufferDevice, "Cannot initialize buff device recoder")) return false;
+  FitSkinToScreen();
   if (!core.view) return true;
   core.view->OnResize(*core.bufferDevice);
   if (core.view->SetDevice(*core.backDevice)) return true;

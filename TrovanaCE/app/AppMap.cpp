@@ -9,12 +9,14 @@
 #include "TrUtils/TimeUtils.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Shared.h"
+#include "controls/dialogs/TrSkinDialog.h"
 #include "core/CoreUtils.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/TrNaviView.h"
 #include "platform/Clock.h"
 #include "platform/Memory.h"
+#include "screens/SkinStartup.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -40,6 +42,8 @@ struct ScreenNews : ViewListener {
 };
 
 }  // namespace
+
+bool AppMap::IsMapCovered() const { return mapCovered_ || !TrSkinDialog::GetOpenScreens().empty(); }
 
 void AppMap::SetMapActive(bool active) {
   mapActive_ = active;
@@ -108,7 +112,9 @@ bool AppMap::IsViewAtScreenResolution() const {
 bool AppMap::IsNightPalette() const { return View() && View()->Params().night; }
 
 void AppMap::SetNightPalette(bool night) {
-  if (View()) View()->Params().night = night;
+  if (!View()) return;
+  View()->Params().night = night;
+  if (IsMenusLoaded()) ReapplySkin();
 }
 
 // Zoom and tilt

@@ -10,7 +10,7 @@
 
 class AppMap : public virtual TrApp {
 public:
-  bool IsMapCovered() const override { return mapCovered_; }
+  bool IsMapCovered() const override;
   void SetMapCovered(bool covered) override { mapCovered_ = covered; }
   bool IsMapActive() const override { return mapActive_; }
   void SetMapActive(bool active) override;

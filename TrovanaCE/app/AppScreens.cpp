@@ -2,15 +2,99 @@
 
 #include <algorithm>
 
+#include "TrFind/Base/ImageContainer.h"
+#include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/WideString.h"
-#include "core/CoreContext.h"
+#include "app/Shared.h"
+#include "controls/dialogs/TrMessageBox.h"
+#include "controls/dialogs/TrPanel.h"
+#include "controls/keyboard/KeyboardDefinitions.h"
+#include "controls/lists/ScrollListElement.h"
+#include "screens/PopupWindow.h"
+#include "screens/ScreenRunner.h"
+#include "screens/SkinStartup.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrResCatalog.h"
 
-// Languages
+AppScreens::AppScreens() = default;
+AppScreens::~AppScreens() = default;
+
+// Messages
+
+MessageAnswer AppScreens::ShowMessage(std::u16string_view text, MessageButtons buttons) {
+  return TrMessageBox::Show(nullptr, text, buttons);
+}
+
+MessageAnswer AppScreens::ShowCustomMessage(std::u16string_view text, int speed, std::u16string_view button1,
+                                            std::u16string_view button2) {
+  return TrMessageBox::ShowCustom(nullptr, text, speed, button1, button2);
+}
+
+MessageAnswer AppScreens::AskCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
+                                    std::u16string_view button2) {
+  SetWaitActive(true);
+  return TrMessageBox::ShowCustom(owner, text, speed, button1, button2);
+}
+
+// Menus
+
+void AppScreens::ShowScreen(TrDialog* owner, std::u16string_view name) {
+  GetSkinResources().SetDocumentsReleased(false);
+  RunScreens(owner, name);
+}
+
+void AppScreens::ReloadAtlas(bool freePixels) {
+  GetImageContainer().Flush(freePixels);
+  ReleaseScrollBuffer();
+  TrPanel::RefreshAllPanels();
+  TrPanel::SetAllPanelsLoaded(false);
+  UpdatePanelIcons();
+  GetSkinResources().ReleaseDocuments();
+}
+
+// The window over other programs
+
+PopupWindow& AppScreens::Popup() {
+  if (!popup_) popup_ = std::make_unique<PopupWindow>();
+  return *popup_;
+}
+
+void AppScreens::OnSoundPlayed(std::u16string_view name) { Popup().OnSoundPlayed(name); }
+void AppScreens::RefreshPopup() { Popup().Refresh(); }
+
+void AppScreens::TickPopup() {
+  if (!popup_ || !popup_->IsActive()) return;
+  IsMinimized() ? RefreshPopup() : popup_->Close();
+}
+
+// Languages and keyboards
+
+std::vector<SkinLanguage> AppScreens::GetLanguages() const {
+  std::vector<SkinLanguage> languages;
+  for (const LanguageRecord& language : GetSkinResources().GetLanguages()) {
+    languages.push_back({language.id, language.sname, language.tip, language.selected});
+  }
+  return languages;
+}
 
 void AppScreens::SetLanguage(int id) {
   languageId_ = id;
   SetSettingsChanged();
+  GetSkinResources().SetLanguage(static_cast<uint32_t>(id < 1 ? GetSystemLanguageId() : id));
+  if (menusLoaded_) ReloadMenus();
+  LoadPoiTags();
+}
+
+void AppScreens::LoadPoiTags() {
+  constexpr std::u16string_view kPlaces = u"GeneralPOI";
+  TrResources& skin = GetSkinResources();
+  PoiTagIndex* tags = Work() ? Work()->GetPoiTags() : nullptr;
+  if (!tags || !GetResCatalog() || skin.GetLanguage() == tagLanguage_ || !skin.FindLanguage()) return;
+  tags->Reset(GetResCatalog()->GetDictionary(kPlaces));
+  skin.LoadPoiTags(*tags, kPlaces);
+  tags->Sort();
+  tagLanguage_ = skin.GetLanguage();
 }
 
 int AppScreens::GetSystemLanguageId() const {
@@ -23,4 +107,26 @@ int AppScreens::GetSystemLanguageId() const {
     if (found != languages.end()) return found->id;
   }
   return languageId_ ? languageId_ : kEnglish;
+}
+
+void AppScreens::OnLanguageChanged() {
+  if (IsMapActive()) RedrawMap(true);
+  SaveSettings(false);
+  ReloadAtlas(false);
+}
+
+void AppScreens::SetInputLanguages(int bits) {
+  auto rest = static_cast<uint32_t>(bits);
+  for (LanguageRecord& language : GetSkinResources().GetLanguages()) {
+    language.selected = rest & 1;
+    rest >>= 1;
+  }
+}
+
+std::vector<std::u16string> AppScreens::GetKeyboardLayouts() const { return GetOfferedKeyboardTypes(); }
+
+void AppScreens::SetKeyboardLayout(std::u16string_view name) {
+  if (std::ranges::count(GetKeyboardLayouts(), name) == 0) return;
+  keyboardLayout_ = name;
+  SetKeyboardTypeForAll(name);
 }

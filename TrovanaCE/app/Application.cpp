@@ -2,11 +2,14 @@
 
 #include <utility>
 
+#include "TrUtils/ErrorLog.h"
 #include "app/Shared.h"
+#include "controls/dialogs/SkinMenus.h"
 #include "core/CoreUtils.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
+#include "screens/HotKeysDlg.h"
 
 MapsDocument* TrApplication::GetMapsDocument() { return GetCoreContext().maps; }
 TrResCatalog* TrApplication::GetResCatalog() { return Work() ? Work()->GetResCatalog() : nullptr; }
@@ -38,7 +41,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kVoice:
       return false;
     case Keeper::kSkin:
-      return false;
+      return !GetLanguages().empty();
     case Keeper::kConnection:
       return false;
     case Keeper::kOnlineClient:
@@ -55,6 +58,24 @@ bool TrApplication::SaveUserData() {
   return saved;
 }
 
+bool TrApplication::OnHotKey(int key) {
+  if (OnNavKey(key)) return true;
+  const HotKey* hotKey = hotKeys_.Find(static_cast<uint32_t>(key));
+  if (!hotKey) return false;
+  const std::u16string command = hotKey->command;  // The user may delete the key on the screen that it opens.
+  if (!OpensMenus(command)) return ExecuteCommand(nullptr, command, nullptr);
+  ShowScreen(nullptr, command);
+  return true;
+}
+
+bool TrApplication::ShowHotKeys(TrDialog* owner) {
+  if (hotKeys_.Keys().empty()) OpenHwKeys();
+  HotKeysDlg screen(owner, hotKeys_);
+  screen.DoModal();
+  if (screen.IsChanged() && !SaveHotKeys()) LogText("HotKeys.dat could not be written");
+  return true;
+}
+
 bool TrApplication::OnNavKey(int key) {
   if (key == platform::kKeyPageUp) {
     ZoomIn();
@@ -66,7 +87,10 @@ bool TrApplication::OnNavKey(int key) {
   return true;
 }
 
-void TrApplication::OnTimer() { RepeatZoom(); }
+void TrApplication::OnTimer() {
+  RepeatZoom();
+  TickPopup();
+}
 
 void TrApplication::OnExitPressed() { exitSince_ = platform::TickCount(); }
 

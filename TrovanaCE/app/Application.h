@@ -19,7 +19,7 @@
 #include "app/AppSettings.h"
 #include "app/AppTraffic.h"
 #include "app/AppWarnings.h"
-#include "app/HotKeys.h"
+#include "screens/HotKeys.h"
 
 class TrApplication final : public TrAppSettings,
                             public AppCommunity,
@@ -42,6 +42,7 @@ public:
   bool LoadHotKeys() override { return hotKeys_.Load(); }
   bool SaveHotKeys() override { return hotKeys_.Save(); }
   bool OnHotKey(int key) override;
+  bool ShowHotKeys(TrDialog* owner) override;
   // The keys that always work on the map. False for any other.
   bool OnNavKey(int key);
 

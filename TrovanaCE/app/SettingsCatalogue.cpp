@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "TrFind/Base/TrResources.h"
 #include "TrUtils/Strings.h"
 #include "app/SettingAccess.h"
 #include "core/CoreUtils.h"
@@ -179,9 +180,8 @@ void SetScreenClass(App& app, int choice) {
   if (choice >= 0 && choice < 26 && choice != GetScreenClass(app)) app.SetScreenSize(kScreenInches[choice]);
 }
 void AddScreenSizes(App&, SettingsList& choices) {
-  for (const double inches : kScreenInches) {
-    choices.AddOption(FormatWide(u"%.1lf\" (%.1lf cm)", inches, inches * 2.54), false);
-  }
+  const std::u16string format = Localize(u"@inches_sm", u"%.1lf\" (%.1lf cm)");
+  for (const double inches : kScreenInches) choices.AddOption(FormatWide(format, inches, inches * 2.54), false);
 }
 
 int GetRoadTypes(App& app) {

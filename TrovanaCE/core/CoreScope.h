@@ -38,6 +38,10 @@ public:
     pointer_ = &object_.emplace(std::forward<Arguments>(arguments)...);
     return *object_;
   }
+  void Reset() {
+    pointer_ = nullptr;
+    object_.reset();
+  }
   explicit operator bool() const { return object_.has_value(); }
   T& operator*() { return *object_; }
   T* operator->() { return &*object_; }

@@ -91,6 +91,11 @@ std::u16string Runner::Run(std::u16string name) {
 std::u16string Runner::RunOptionsDialog(std::u16string name) {
   while (!name.empty() && !GetCoreContext().quit) {
     if (IsKnownScreen(name)) name = RunMenu(name);
+    if (const int emptySlot = QuickMenuSlotOfKey(name)) {
+      EditQuickMenuSlot(emptySlot, owner_);
+      name = PopMenuHistory(history_, name);
+      continue;
+    }
     const std::optional<std::u16string> next = RunPage(name);
     if (!next) return name;
     name = *next;

@@ -14,10 +14,7 @@
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrPanel.h"
-#include "controls/keyboard/Keyboard.h"
-#include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/keyboard/KeyboardRegistry.h"
-#include "controls/lists/ScrollListElement.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 
@@ -85,7 +82,6 @@ uint32_t ChooseLanguage(const std::vector<LanguageRecord>& languages, uint32_t w
 
 void ClearSkin() {
   TrKeyboardHost::ForgetLayouts();
-  ReleaseKeyboardTables();
   LayoutStyles::Clear();
   GetImageContainer().Clear();
   GetSkinResources().ClearStrings();
@@ -156,9 +152,7 @@ void FitSkinToScreen() {
 }
 
 void ReleaseSkin() {
-  CurrentEditBox().reset();
-  ReleaseScrollBuffer();
   GetQuickMenuActions().clear();
   ClearSkin();
-  SetLayoutScreenRect({});
+  KeyboardRegistry::Shutdown();
 }

@@ -9,6 +9,27 @@ namespace {
 
 constexpr std::string_view kDevice = "screen=1000x600\n";
 
+constexpr std::string_view kHotKeys = R"(1|HotKeys|65001
+4D "@ic_menu" "@mainscreens" "mainscreens"
+)";
+
+constexpr std::string_view kQuickMenu = R"(1|QM|65001
+"@mi_address" "@ic_home" "address"
+"@mi_POI" "@ic_cup" "POI"
+"@mi_bookmarks" "@ic_star" "bookmarks"
+"@mi_last10" "@ic_clock" "last10"
+"@mi_route_view" "@ic_eye" "route_view"
+"@mi_route_off" "@ic_delete" "route_off"
+"@qm_mute" "@ic_mute" "mute"
+"@palette" "@ic_moon" "palette"
+)";
+
+// The device's owner may have changed the file.
+bool WriteUnlessThere(std::u16string_view path, std::string_view content) {
+  FileRecord known;
+  return GetFileRecord(path, known) || WriteWholeFile(path, content.data(), content.size());
+}
+
 }  // namespace
 
 bool WriteDefaults() {
@@ -17,8 +38,7 @@ bool WriteDefaults() {
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
   IniSetBool(u"subset_startmenu", false);
-  if (!IniSave()) return false;
-  // The device's owner may have changed it.
-  FileRecord known;
-  return GetFileRecord(u"\\device.ini", known) || WriteWholeFile(u"\\device.ini", kDevice.data(), kDevice.size());
+  return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) &&
+         WriteUnlessThere(ProgramPath(u"HotKeys.dat"), kHotKeys) &&
+         WriteUnlessThere(ProgramPath(u"QM.dat"), kQuickMenu);
 }

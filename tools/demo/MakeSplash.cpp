@@ -18,7 +18,7 @@ struct Size {
 // Other screens get the pictures of the first size, from the folder "uni".
 constexpr Size kScreens[] = {{320, 240}, {480, 272}, {800, 480}, {480, 800}, {1000, 600}, {1920, 1080}};
 
-constexpr uint32_t kBackground = 0x16222F, kAccent = 0x1C6FD4;
+constexpr uint32_t kBackground = 0x101820, kAccent = 0x1868D0;
 
 SvgPicture Plain(Size size, uint32_t color) {
   SvgPicture picture(size.width, size.height);

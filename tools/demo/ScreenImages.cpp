@@ -75,8 +75,7 @@ constexpr const char* kButtons[] = {"ico_2D",
                                     "navPanel_mf_GPS_ON",
                                     "navPanel_mf_parking",
                                     "navPanel_mf_return",
-                                    "search_address",
-                                    "add"};
+                                    "search_address"};
 
 // One size for all screens, which stretch them.
 constexpr int kGeneralSize = 48;
@@ -89,7 +88,7 @@ constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},
                             {"QM_icon", "buttons/ico_QM"},
                             {"cm_start", "buttons/navPanel_mf_CM"},
                             {"GPS_OFF", "buttons/navPanel_mf_GPS_OFF"},
-                            {"add", "buttons/add"}};
+                            {"add", "general/add"}};
 
 // Messages about events on the road.
 constexpr Row kEvents[] = {{"inspector", "DPOI_2"}, {"badroad", "DPOI_3"}, {"dtp", "DPOI_4"},

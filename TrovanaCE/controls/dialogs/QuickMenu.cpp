@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Format.h"
@@ -33,6 +34,13 @@ std::optional<uint32_t> ReadHeader(std::u16string_view line) {
   return digits > 0 ? std::optional(codePage) : std::nullopt;
 }
 
+// The file may have been written on a screen of another size, whose images aren't loaded now.
+std::u16string ForThisScreen(std::u16string_view image) {
+  const size_t colon = image.find(u':');
+  if (!image.starts_with(u"day") || colon == image.npos) return std::u16string(image);
+  return std::u16string(GetPaletteForScreen()).append(image.substr(colon));
+}
+
 void ReadSlot(int slot, std::u16string_view line) {
   constexpr size_t kNone = std::u16string_view::npos;
   const size_t textEnd = line.find(kSeparator, 1);
@@ -43,7 +51,7 @@ void ReadSlot(int slot, std::u16string_view line) {
   if (actionEnd == kNone) return SetEmpty(slot);
   const std::u16string_view command = line.substr(action, actionEnd - action);
   if (WStringICmp(command, QuickMenuKey(slot)) == 0) return SetEmpty(slot);
-  SetQuickMenuSlot(slot, line.substr(1, textEnd - 1), line.substr(image, imageEnd - image));
+  SetQuickMenuSlot(slot, line.substr(1, textEnd - 1), ForThisScreen(line.substr(image, imageEnd - image)));
   GetQuickMenuActions()[QuickMenuKey(slot)] = command;
 }
 

@@ -22,7 +22,9 @@ std::optional<QuickMenuEntry> ChooseQuickMenuEntry(TrDialog* owner) {
   const std::vector<QuickMenuEntry> catalog = GetQuickMenuCatalog();
   if (catalog.empty()) return {};
   SettingsList rows;
-  for (const QuickMenuEntry& entry : catalog) rows.AddAction(entry.tip, entry.image, true, kRowLayout, entry.info);
+  for (const QuickMenuEntry& entry : catalog) {
+    rows.AddAction(entry.tip, Localize(entry.image), true, kRowLayout, entry.info);
+  }
   TrMenuDialog chooser(owner, u"QMEditDlg");
   chooser.SetItems(rows);
   chooser.DoModal();

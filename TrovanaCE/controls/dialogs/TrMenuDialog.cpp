@@ -25,6 +25,8 @@ bool IsGroup(SettingsKind kind) {
 bool IsNumber(SettingsKind kind) { return kind == kInteger || kind == kDouble; }
 bool IsTyped(SettingsKind kind) { return IsNumber(kind) || kind == kString || kind == kText; }
 
+std::u16string KeyOf(const SettingsNode& item) { return item.key.starts_with(u'@') ? item.key : u"@" + item.key; }
+
 std::u16string ValueAsText(const SettingsNode& item) {
   if (item.kind == kInteger) return FormatWide(u"%d", item.Int());
   return item.kind == kDouble ? FormatWide(u"%.2lf", item.Double()) : item.Text();
@@ -181,8 +183,8 @@ void TrMenuDialog::OnEdit() {
 
 void TrMenuDialog::EditSetting(SettingsNode& item) {
   if (!IsTyped(item.kind)) return;
-  TrInputDialog input(u"EditKbd_Dlg", this, titleFromText_ ? item.key : LocalizeSettingText(item.key),
-                      ValueAsText(item), IsNumber(item.kind));
+  TrInputDialog input(u"EditKbd_Dlg", this, titleFromText_ ? item.key : KeyOf(item), ValueAsText(item),
+                      IsNumber(item.kind));
   input.masked = item.key == kPasswordKey;
   if (input.masked || item.key == u"subset_login") input.keyboardLanguage = u"en";
   if (input.DoModal() != kDialogOk || !input.accepted) return;

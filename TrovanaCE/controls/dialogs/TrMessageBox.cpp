@@ -1,8 +1,10 @@
 #include "controls/dialogs/TrMessageBox.h"
 
+#include <algorithm>
+
 #include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/jGraphics.h"
-#include "core/TrApp.h"
+#include "controls/dialogs/MapSleep.h"
 
 namespace {
 
@@ -41,23 +43,39 @@ TrMessageBox::TrMessageBox(TrDialog* owner, std::u16string_view text, MessageBut
 TrMessageBox::~TrMessageBox() = default;
 
 // The box keeps its own copy of the screen. The map's last picture stays as it is, for the map comes back from it.
-DialogResult TrMessageBox::DoModal() {
-  if (const jGraphics* screen = GetScreenSurface()) {
-    frozenScreen_ = jGraphics::Create(nullptr, screen->GetWidth(), screen->GetHeight());
-    if (frozenScreen_) frozenScreen_->CopySurface(*screen);
+void TrMessageBox::FreezeScreen() {
+  const jGraphics* screen = GetScreenSurface();
+  frozenScreen_ = screen ? jGraphics::Create(nullptr, screen->GetWidth(), screen->GetHeight()) : nullptr;
+  if (frozenScreen_) frozenScreen_->CopySurface(*screen);
+}
+
+// What lies below the box is painted at the new size, and frozen again.
+void TrMessageBox::OnSize(int width, int height) {
+  const auto& screens = GetOpenScreens();
+  const auto self = std::ranges::find(screens, this);
+  if (self == screens.end()) return;
+  if (self != screens.begin()) {
+    (*std::prev(self))->Paint();
+  } else {
+    const MapSleep afterwards;
+    GetApp().SetMapActive(true);
+    GetApp().RedrawMapLight();
   }
+  FreezeScreen();
+  TrSkinDialog::OnSize(width, height);
+}
+
+DialogResult TrMessageBox::DoModal() {
+  FreezeScreen();
   const DialogResult result = TrSkinDialog::DoModal();
   // The caller may open another box at once, which would freeze this one's picture.
-  if (frozenScreen_ && GetBackground() == frozenScreen_.get()) GetScreenSurface()->CopySurface(*frozenScreen_);
+  if (frozenScreen_) GetScreenSurface()->CopySurface(*frozenScreen_);
   GetApp().SetWaitProgress(0);
   return result;
 }
 
 const jGraphics* TrMessageBox::GetBackground() const {
-  const jGraphics* screen = GetScreenSurface();
-  const bool fits = frozenScreen_ && frozenScreen_->GetWidth() == screen->GetWidth() &&
-                    frozenScreen_->GetHeight() == screen->GetHeight();
-  return fits ? frozenScreen_.get() : TrSkinDialog::GetBackground();
+  return frozenScreen_ ? frozenScreen_.get() : TrSkinDialog::GetBackground();
 }
 
 bool TrMessageBox::OnInit() {

@@ -24,6 +24,7 @@ public:
 
 protected:
   bool OnInit() override;
+  void OnSize(int width, int height) override;
   void OnTimer(uint32_t id) override;
   void PublishTexts() override;
   const jGraphics* GetBackground() const override;
@@ -31,6 +32,7 @@ protected:
   void SetText(std::u16string_view text);
 
 private:
+  void FreezeScreen();
   void Answer(MessageAnswer answer);
 
   std::u16string text_;

@@ -52,7 +52,6 @@ DialogResult TrSkinDialog::DoModal() {
   SetOpen(true);
   SetRect(GetScreenRect());
   TrPanel::SetAllPanelsLoaded(false);
-  ApplyDynamicItems();
   const DialogResult result = TrSkinScreenBase::DoModal();
   SetOpen(false);
   // The handler that opened this screen goes on, and may read its own menu's texts before anything is painted.
@@ -82,6 +81,7 @@ void TrSkinDialog::OnPaint() {
 bool TrSkinDialog::PublishMenu(std::u16string_view menuName) {
   TrResources& skin = GetSkinResources();
   publisher = this;
+  if (settings_) ShowSettingsOnItems(*settings_);
   // A menu without items has its properties all the same.
   if (!skin.LoadMenuProps(menuName) && !skin.FindNode(u"menu", menuName)) return false;
   PublishTexts();
@@ -114,12 +114,6 @@ void TrSkinDialog::ApplyMenuRect() {
   constexpr int32_t kFar = 30000;  // No screen is as large, and widths don't overflow.
   for (int32_t* side : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *side = std::clamp(*side, -kFar, kFar);
   if (!text.empty()) SetRect(rect);
-}
-
-void TrSkinDialog::ApplyDynamicItems() {
-  if (!settings_) return;
-  ShowSettingsOnItems(*settings_);
-  InvalidateLooks();
 }
 
 // A menu that the skin can't show is not entered: the screen would keep the old layout under the new texts.

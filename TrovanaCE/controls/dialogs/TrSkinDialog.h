@@ -35,7 +35,6 @@ public:
 
   // The settings whose values the menus' dynamic items show. The list must outlive the screen.
   void SetSettingsList(const SettingsList* settings) { settings_ = settings; }
-  void ApplyDynamicItems();
   // Goes on to the keyboard of the next language that the user types in.
   void NextKeyboardLanguage();
 

@@ -1,4 +1,4 @@
-#include "app/HotKeys.h"
+#include "screens/HotKeys.h"
 
 #include <algorithm>
 
@@ -8,7 +8,6 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/WideString.h"
-#include "app/Application.h"
 
 namespace {
 
@@ -84,10 +83,4 @@ bool HotKeys::Save() const {
 const HotKey* HotKeys::Find(uint32_t key) const {
   const auto found = keys_.find(key);
   return found == keys_.end() ? nullptr : &found->second;
-}
-
-bool TrApplication::OnHotKey(int key) {
-  if (OnNavKey(key)) return true;
-  const HotKey* hotKey = hotKeys_.Find(static_cast<uint32_t>(key));
-  return hotKey && ExecuteCommand(nullptr, hotKey->command, nullptr);
 }

@@ -1,0 +1,25 @@
+// The screen that lists the hot keys. "delete" removes the selected one; "add" asks for a key, and then for its action from
+// the quick menu's catalogue. The caller saves the table. Core thread only.
+#pragma once
+
+#include "controls/dialogs/TrMenuDialog.h"
+
+class HotKeys;
+
+class HotKeysDlg : public TrMenuDialog {
+public:
+  HotKeysDlg(TrDialog* owner, HotKeys& hotKeys);
+
+private:
+  void OnEdit() override {}  // A tap only selects.
+
+  void Fill();
+  void Add();
+  void Delete();
+
+  HotKeys& hotKeys_;
+  SettingsList rows_;
+};
+
+// The skin's name for Enter and the arrows, and the code in hexadecimal for any other key.
+std::u16string HotKeyName(uint32_t key);

@@ -1,0 +1,342 @@
+// The way of a tap through the menus, the pages of settings and the questions.
+#include <gtest/gtest.h>
+
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/CodePage.h"
+#include "controls/dialogs/QuickMenu.h"
+#include "controls/dialogs/SkinMenus.h"
+#include "controls/dialogs/TrMessageBox.h"
+#include "controls/settings/SettingsItemControl.h"
+#include "core/TrApp.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+constexpr int kRussian = 'r' << 8 | 'u';
+
+void Walk(Story& story, std::initializer_list<std::u16string_view> taps) {
+  for (const std::u16string_view what : taps) TapOn(story, what);
+}
+
+void ChangeLanguage(Story& story, int id) {
+  SystemMessage message = {.id = SystemMessageId::kPanelState, .p = {2}};
+  message.SetDouble(5, id);
+  story.Post(std::move(message));
+}
+
+SettingsList PresentSettings() {
+  SettingsList list;
+  GetApp().BuildSettingsTree(list, false);
+  return list;
+}
+
+SettingsValue ValueOf(const SettingsNode& item) {
+  if (item.kind == SettingsKind::kRadioGroup) return item.GetSelectedIndex();
+  return item.kind == SettingsKind::kCheckList ? SettingsValue(static_cast<int32_t>(item.GetCheckedMask()))
+                                               : item.value;
+}
+
+TEST(Menus, BackRetracesTheWayThroughMenusPagesAndCommands) {
+  Story story;
+  OpenMenu(story);
+  EXPECT_TRUE(GetApp().IsMapCovered());
+  EXPECT_FALSE(GetApp().IsMapActive());
+  Walk(story, {u"menu_settings", u"settings_map"});
+  EXPECT_EQ(ScreenName(), u"OptionsDlg");
+  EXPECT_TRUE(ScreenShows(u"@settings_map"));
+  TapOn(story, u"StdButtonBack");
+  EXPECT_EQ(ScreenName(), u"menu_settings");
+  Walk(story, {u"menu_service", u"menu_back"});
+  EXPECT_EQ(ScreenName(), u"menu_settings");
+  Walk(story, {u"menu_back", u"menu_route", u"routesave"});  // There is no route, so the menu stays.
+  EXPECT_EQ(ScreenName(), u"menu_route");
+  TapOn(story, u"menu_back");
+  EXPECT_EQ(ScreenName(), u"mainscreens");
+  TapOn(story, u"menu_back");
+  EXPECT_FALSE(GetApp().IsMapCovered());
+  EXPECT_TRUE(GetApp().IsMapActive());
+  EXPECT_TRUE(GetApp().GetSettingsList().IsEmpty());
+}
+
+TEST(Menus, TheMapComesBackAsItWas) {
+  Story story;
+  const ScreenPicture map = story.Picture();
+  story.Press('M');
+  EXPECT_EQ(ScreenName(), u"mainscreens");
+  EXPECT_LT(story.Picture().SharedWith(map), 0.3);
+  TapOn(story, u"menu_back");
+  EXPECT_GT(story.Picture().SharedWith(map), 0.99);
+  story.Do([] { GetApp().AskCustom(nullptr, u"Busy", 0, u"One", u"Two"); });
+  EXPECT_EQ(ScreenName(), u"MessageBoxCustom");
+  TapOn(story, u"Two");
+  EXPECT_GT(story.Picture().SharedWith(map), 0.99);
+}
+
+TEST(Menus, WorkWithKeysAlone) {
+  Story story;
+  const bool before = PresentSettings().FindByKey(u"subset_autostartgps")->IsChecked();
+  OpenMenu(story);
+  for (int step = 0; step < 20 && !FindCell(u"menu_settings")->IsPressed(); ++step) {
+    story.Press(step % 5 == 4 ? kKeyDown : kKeyRight);
+  }
+  story.Press(kKeyEnter);
+  ASSERT_EQ(ScreenName(), u"menu_settings");
+  TapOn(story, u"settings_gps");
+  const auto& entries = FindOptionsMenu(u"settings_gps")->entries;
+  for (size_t row = 0; row == 0 || entries.at(row - 1).name != u"subset_autostartgps"; ++row) story.Press(kKeyDown);
+  story.Press(kKeyEnter);
+  story.Press(kKeyEscape);
+  EXPECT_EQ(GetApp().IsAutoStartGps(), !before);
+}
+
+TEST(Menus, AnItemShowsItsSettingAndOpensItsChoices) {
+  Story story;
+  OpenMenu(story, u"menu_maps");
+  Walk(story, {u"palette"});
+  Choose(story, u"@PaletteNight");
+  const double day = story.Picture().Brightness();
+  TapOn(story, u"StdButtonBack");
+  EXPECT_EQ(ScreenName(), u"menu_maps");
+  EXPECT_TRUE(ScreenShows(u"@PaletteNight"));
+  EXPECT_LT(story.Picture().Brightness(), day / 2);
+}
+
+// Gives the item another value, as the user would on its page, and answers that value.
+SettingsValue ChangeOnPage(Story& story, SettingsNode item) {
+  Choose(story, LocalizeSettingText(item.key));
+  if (item.kind == SettingsKind::kBoolean) return !item.IsChecked();
+  if (!item.children.IsEmpty()) {
+    const bool isRadio = item.kind == SettingsKind::kRadioGroup;
+    const int choice = isRadio ? (item.GetSelectedIndex() + 1) % static_cast<int>(item.children.Count()) : 0;
+    Choose(story, LocalizeSettingText(item.children.At(choice).key));
+    isRadio ? item.SetSelection(choice) : item.SetCheckedMask(item.GetCheckedMask() ^ 1);
+    return ValueOf(item);
+  }
+  Type(story, std::u16string(TypedText().size(), u'\b') + u"7");
+  TapOn(story, u"Button_Done");
+  if (item.kind == SettingsKind::kString) return std::u16string(u"7");
+  return item.kind == SettingsKind::kDouble ? SettingsValue(7.0) : SettingsValue(7);
+}
+
+TEST(Settings, EachOneOnAPageTakesEffectAndSurvivesARestart) {
+  Story story({.screen = {480, 272}});
+  int changed = 0;
+  for (const auto& [name, page] : std::map(GetOptionsMenus())) {
+    for (const OptionsMenu::Entry& entry : page.entries) {
+      const SettingsList before = PresentSettings();
+      const SettingsNode* item = before.FindByKey(entry.name);
+      const bool isGroup = item && (item->kind == SettingsKind::kRadioGroup || item->kind == SettingsKind::kCheckList);
+      if (!item || item->key == u"subset_program_ver" || (isGroup && item->children.Count() < 2)) continue;
+      SCOPED_TRACE(WcsToMb(name + u": " + entry.name));
+      OpenMenu(story, name);
+      const SettingsValue value = ChangeOnPage(story, *item);
+      ASSERT_TRUE(CloseScreens(story));
+      EXPECT_EQ(ValueOf(*PresentSettings().FindByKey(entry.name)), value);
+      ++changed;
+    }
+  }
+  EXPECT_GT(changed, 50);
+
+  const SettingsList before = PresentSettings();
+  const int language = GetApp().GetLanguageId();
+  story.Restart();
+  EXPECT_EQ(GetApp().GetLanguageId(), language);
+  for (const SettingsNode& item : PresentSettings()) {
+    if (item.save) { EXPECT_EQ(ValueOf(item), ValueOf(*before.FindByKey(item.key))) << WcsToMb(item.key); }
+  }
+}
+
+TEST(Settings, ThePasswordIsNeverShown) {
+  Story story;
+  OpenMenu(story, u"settings_online");
+  Choose(story, u"@subset_password");
+  Type(story, u"sesame");
+  EXPECT_FALSE(ScreenShows(u"sesame"));
+  TapOn(story, u"Button_Done");
+  EXPECT_TRUE(ScreenShows(u"******"));
+  Choose(story, u"@subset_password");
+  EXPECT_FALSE(ScreenShows(u"sesame"));
+  CloseScreens(story);
+  EXPECT_EQ(GetApp().GetPassword(), u"sesame");
+}
+
+TEST(QuickMenuSlot, KeepsItsNewActionOverARestartAndAChangeOfSize) {
+  Story story;
+  OpenMenu(story, u"settings_mymenu");
+  Choose(story, u"@2settings");
+  ASSERT_EQ(ScreenName(), u"QMEditDlg");
+  TapOn(story, u"StdButtonBack");
+  const auto filled = GetQuickMenuActions();
+  Choose(story, u"@2settings");
+  Choose(story, u"@menu_settings");
+  EXPECT_TRUE(ScreenShows(u"@menu_settings"));
+  EXPECT_EQ(GetQuickMenuActions().size(), filled.size() + 1);
+  story.Restart();
+  story.Resize({480, 272});
+  OpenMenu(story, u"QuickMenu");
+  TapOn(story, QuickMenuKey(FindQuickMenuSlotOfAction(u"menu_settings")));
+  EXPECT_EQ(ScreenName(), u"menu_settings");
+}
+
+TEST(HotKey, IsAssignedSurvivesARestartAndIsDeleted) {
+  constexpr int kF3 = 0x72;
+  Story story;
+  story.Command(u"s_buttons");
+  TapOn(story, u"add");
+  story.Press(kF3);
+  EXPECT_TRUE(ScreenShows(u"[72]"));
+  TapOn(story, u"MB_OK");
+  Choose(story, u"@menu_settings");
+  CloseScreens(story);
+  story.Restart();
+  story.Press(kF3);
+  ASSERT_EQ(ScreenName(), u"menu_settings");
+  Walk(story, {u"s_buttons", u"[72]", u"delete"});
+  EXPECT_FALSE(ScreenShows(u"[72]"));
+  story.Restart();
+  story.Press(kF3);
+  EXPECT_EQ(ScreenName(), u"");
+}
+
+TEST(Questions, ExitAsksUnlessTheButtonIsHeld) {
+  Story story;
+  OpenMenu(story);
+  TapOn(story, u"program_exit");
+  EXPECT_EQ(ScreenName(), u"MessageBoxYesNo_map");
+  EXPECT_TRUE(ScreenShows(u"Close the navigation?"));
+  TapOn(story, u"MB_CANCEL");
+  EXPECT_TRUE(story.IsRunning());
+  OpenMenu(story);
+  Walk(story, {u"program_exit", u"MB_OK"});
+  EXPECT_FALSE(story.IsRunning());
+
+  story.Start();
+  OpenMenu(story);
+  const MapRect button = FindCell(u"program_exit")->GetContentRect();
+  story.PutFinger({button.left + 5, button.top + 5});
+  story.Wait(1000);
+  story.LiftFinger({button.left + 5, button.top + 5});
+  EXPECT_FALSE(story.IsRunning());
+}
+
+TEST(Questions, EndByAButtonByTimeOrWithTheWork) {
+  Story story;
+  std::optional<MessageAnswer> answer;
+  const auto ask = [&](std::function<MessageAnswer()> show) {
+    answer.reset();
+    story.Do([&answer, show] { answer = show(); });
+  };
+  ask([] { return GetApp().ShowMessage(u"Hello"); });
+  TapOn(story, u"MB_OK");
+  EXPECT_EQ(answer, MessageAnswer::kOk);
+
+  ask([] { return GetApp().ShowMessage(u"Really?", MessageButtons::kYesNo); });
+  story.Wait(20000);
+  EXPECT_FALSE(answer);
+  EXPECT_GT(GetApp().GetWaitProgress(), 70);
+  story.Wait(6000);
+  EXPECT_EQ(answer, MessageAnswer::kCancel);
+
+  ask([] { return GetApp().AskCustom(nullptr, u"Busy", 0, u"Hide", u"Stop"); });
+  story.Wait(60000);
+  EXPECT_FALSE(answer);
+  GetApp().SetWaitActive(false);
+  story.Wait(600);
+  EXPECT_EQ(answer, MessageAnswer::kOk);
+}
+
+// A changed switch on a page, an open keyboard over it with a typed text, and a question over that.
+class DeepInScreens : public testing::Test {
+protected:
+  DeepInScreens() {
+    OpenMenu(story);
+    Walk(story, {u"menu_settings", u"settings_online"});
+    Choose(story, u"@subset_receive_upd");
+    Choose(story, u"@subset_login");
+    Type(story, u"anna");
+    story.Do([this] { answer = GetApp().ShowMessage(u"@ask_send_jam", MessageButtons::kYesNo); });
+  }
+
+  void FinishAndCheck() {
+    ASSERT_EQ(ScreenName(), u"EditKbd_Dlg");
+    EXPECT_EQ(TypedText(), u"anna");
+    EXPECT_TRUE(ScreenShows(u"@subset_login"));
+    TapOn(story, u"Button_Done");
+    EXPECT_TRUE(ScreenShows(u"anna"));
+    EXPECT_TRUE(ScreenShows(u"@settings_online"));
+    Walk(story, {u"StdButtonBack", u"menu_back"});
+    EXPECT_EQ(ScreenName(), u"mainscreens");
+    EXPECT_TRUE(ScreenShows(u"@menu_find"));
+    EXPECT_EQ(GetApp().GetLogin(), u"anna");
+    EXPECT_EQ(GetApp().IsReceiveUpdates(), !wasOnline);
+  }
+
+  std::optional<MessageAnswer> answer;
+  Story story;
+  const bool wasOnline = GetApp().IsReceiveUpdates();
+};
+
+TEST_F(DeepInScreens, RotationsAndOtherSizesLoseNothing) {
+  for (const platform::Size size : {platform::Size{480, 800}, {320, 240}, {240, 320}, {1024, 600}}) {
+    story.Resize(size);
+    EXPECT_TRUE(ScreenShows(u"@ask_send_jam"));
+  }
+  TapOn(story, u"MB_OK");
+  EXPECT_EQ(answer, MessageAnswer::kYes);
+  FinishAndCheck();
+}
+
+TEST_F(DeepInScreens, AnotherLanguageClosesOnlyTheInnermost) {
+  ChangeLanguage(story, kRussian);
+  EXPECT_EQ(answer, MessageAnswer::kCancel);
+  EXPECT_EQ(Localize(u"@subset_password"), u"Пароль");
+  FinishAndCheck();
+}
+
+TEST_F(DeepInScreens, NightFallsOnAllOfThem) {
+  const double day = story.Picture().Brightness();
+  story.Do([] { GetApp().SetNightPalette(true); });
+  TapOn(story, u"MB_CANCEL");
+  EXPECT_EQ(answer, MessageAnswer::kNo);
+  EXPECT_LT(story.Picture().Brightness(), day / 2);
+  FinishAndCheck();
+}
+
+TEST_F(DeepInScreens, ShutdownKeepsWhatWasChangedOnThePage) {
+  story.Restart();
+  EXPECT_EQ(answer, MessageAnswer::kCancel);
+  EXPECT_EQ(GetApp().IsReceiveUpdates(), !wasOnline);
+  EXPECT_EQ(GetApp().GetLogin(), u"");
+}
+
+TEST(OpenGroup, StaysOpenThroughAResizeInTheMiddleOfAFling) {
+  Story story;
+  OpenMenu(story, u"settings_gps");
+  Choose(story, u"@subset_COM_port");
+  story.Fling({400, 420}, {400, 150});
+  story.Resize({480, 800});
+  Choose(story, u"COM42");
+  story.Fling({240, 700}, {240, 300});
+  story.Restart();
+  EXPECT_EQ(GetApp().GetComPort(), 42);
+}
+
+TEST(Popup, OpensForASpokenWordOnlyWhileTheProgramIsMinimized) {
+  Story story;
+  const auto play = [&](const char16_t* sound) {
+    story.Do([sound] { GetApp().OnSoundPlayed(sound); });
+    story.Wait(300);
+    return ScreenName();
+  };
+  GetApp().SetSoundPopup(true);
+  EXPECT_EQ(play(u"turnleft"), u"");
+  GetCoreContext().minimized = true;
+  EXPECT_EQ(play(u"tick"), u"");
+  EXPECT_EQ(play(u"turnleft"), u"PopupWindow");
+  GetCoreContext().minimized = false;
+  story.Wait(300);
+  EXPECT_FALSE(GetApp().IsMapCovered());
+  EXPECT_EQ(TrDialog::GetOpenCount(), 0);
+}
+
+}  // namespace
