@@ -16,6 +16,7 @@
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
+#include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "screens/SkinStartup.h"
 
@@ -132,6 +133,9 @@ bool Core::MakeView() {
   view_.Make(*core_.workSpace);
   view_->SetMapContext(&*maps_);
   if (!ApplyScreenSize()) return false;
+  view_->Route().Points().SetFolder(WithSeparator(GetProgramDir()));
+  view_->Route().Points().Load();
+  view_->InitRouting();
   view_->SetStartState({});
   app_.InitChartListeners();
   return true;
@@ -159,6 +163,7 @@ void Core::ShowFirstScreen() {
   app_.SetMapActive(true);
   if (app_.IsStartMenu()) app_.ShowScreen(nullptr, u"mainscreens");
   if (!core_.quit) {
+    view_->GetRouteManager()->MakeRoute();
     view_->Update(kKeptFrame);
     app_.AskUploadMaps();
     app_.RequestRouteMapUpdates();

@@ -11,6 +11,7 @@ Services::Services() {
   workSpace_.icons = &icons_;
   workSpace_.textures = &textures_;
   workSpace_.poiTags = &poiTags_;
+  workSpace_.historyLayer = &history_;
   workSpace_.historyLogger = &historyLogger_;
   workSpace_.processManager = &processManager_;
 }
@@ -37,6 +38,8 @@ bool Services::Load(int screenWidth, int screenHeight) {
   }
   workSpace_.fonts = fonts_.get();
 
+  history_.SetFolder(WithSeparator(folder));
+  history_.Load();
   poiTags_.Reset(resCatalog_.GetDictionary(u"GeneralPOI"));
   return true;
 }

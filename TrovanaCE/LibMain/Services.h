@@ -11,6 +11,7 @@
 #include "VmJCore/Graphics/text/jFontSet.h"
 #include "core/CoreContext.h"
 #include "netsvc/SrvProtProcessManager.h"
+#include "overlays/MarkersLayer.h"
 #include "style/PoiTagIndex.h"
 #include "style/TrResCatalog.h"
 
@@ -35,6 +36,7 @@ private:
   ImageSet textures_;
   std::unique_ptr<jFontSet> fonts_;
   PoiTagIndex poiTags_;
+  TrMarkersLayer history_{u"history"};
   HistoryLogger historyLogger_{true};
   SrvProtProcessManager processManager_{workSpace_.GetRootScheduler(), historyLogger_};
 };

@@ -29,7 +29,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kScene3D:
       return false;
     case Keeper::kRouteManager:
-      return false;
+      return HasRouteManager();
     case Keeper::kWarner:
       return false;
     case Keeper::kTraffic:
@@ -55,6 +55,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
 bool TrApplication::SaveUserData() {
   bool saved = true;
   saved &= SaveMapData();
+  saved &= SaveRouteData();
   return saved;
 }
 

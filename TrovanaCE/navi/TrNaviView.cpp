@@ -5,6 +5,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
+#include "navi/NaviRoute.h"
 #include "platform/Messages.h"
 #include "style/TrResCatalog.h"
 
@@ -38,7 +39,30 @@ uint32_t ReadIdleMs(const WorkSpace& workSpace, std::u16string_view key, uint32_
 TrNaviView::TrNaviView(WorkSpace& workSpace)
     : TrView(workSpace),
       idleMs_(ReadIdleMs(workSpace, u"MaxIdleIntervalMs", 3000, 1000, 10000)),
-      idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)) {}
+      idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)),
+      route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), nullptr)) {}
+
+TrNaviView::~TrNaviView() = default;
+
+void TrNaviView::InitRouting() {
+  if (GetMaps()) route_->InitRouting(*GetMaps());
+}
+
+jRouteManager* TrNaviView::GetRouteManager() { return route_->Manager(); }
+
+void TrNaviView::MakeRoute() {
+  if (GetRouteManager() && GetRouteManager()->MakeRoute()) Update(kKeptFrame);
+}
+
+void TrNaviView::DrawRoute() { route_->DrawRoute({*GetDevice(), Params(), GetCamera(), GetGrid()}, IsUserMove()); }
+
+void TrNaviView::DrawRouteManager() {
+  if (!IsUserMove()) route_->DrawRouteManager({*GetDevice(), Params(), GetCamera(), GetGrid()});
+}
+
+void TrNaviView::DrawOverlays() {
+  if (!IsUserMove()) route_->DrawOverlays({*GetDevice(), Params(), GetCamera(), GetGrid()});
+}
 
 TrNaviView::StartState TrNaviView::GetStartState() const {
   const CameraState camera = GetCameraState();
@@ -96,7 +120,7 @@ void TrNaviView::OnTick(uint32_t tick) {
   TrView::OnTick(tick);
   const int32_t idle = static_cast<int32_t>(tick - LastUpdateTick());
   const uint32_t limit = Params().navi.position == NaviState::kNone ? idleNoGpsMs_ : idleMs_;
-  if (!asleep_ && idle > static_cast<int32_t>(limit)) Update(kKeptFrame);
+  if (!asleep_ && (route_->TakeRedrawWish() || idle > static_cast<int32_t>(limit))) Update(kKeptFrame);
 }
 
 bool TrNaviView::BeginUpdate(UpdateLevel) {

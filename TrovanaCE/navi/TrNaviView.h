@@ -6,6 +6,9 @@
 
 #include "mapview/TrView.h"
 
+class NaviRoute;
+class jRouteManager;
+
 // Hears of a new size of the map's picture, and of taps on the middle of its lower edge; both tell the size.
 class ViewListener {
 public:
@@ -17,6 +20,15 @@ public:
 class TrNaviView final : public TrView {
 public:
   explicit TrNaviView(WorkSpace& workSpace);
+  ~TrNaviView() override;
+
+  // ---- The route
+  NaviRoute& Route() { return *route_; }
+  // Makes the route manager, once the view has its maps document. Until then there is none.
+  void InitRouting();
+  jRouteManager* GetRouteManager();
+  // Makes the route from its points, and draws it.
+  void MakeRoute();
 
   // ---- What a start shows
   struct StartState {
@@ -48,6 +60,9 @@ public:
 
 private:
   bool BeginUpdate(UpdateLevel level) override;
+  void DrawRoute() override;
+  void DrawRouteManager() override;
+  void DrawOverlays() override;
   void ShowFirstChart();
 
   const uint32_t idleMs_;       // without a new picture, while the car's position is known
@@ -55,4 +70,5 @@ private:
   double autoscalePitchDeg_ = 0;
   bool asleep_ = false;
   Listeners<ViewListener> listeners_;
+  const std::unique_ptr<NaviRoute> route_;
 };

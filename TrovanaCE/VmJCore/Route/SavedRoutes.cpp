@@ -141,6 +141,10 @@ bool SavedRoutes::DeleteGroup(std::u16string_view name) {
 }
 
 void SavedRoutes::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+  constexpr double kUnitMm = 0.04;
+  const double unit = device.MmToPixels(kUnitMm) * params.sizes.texts * params.resolutionFactor;
+  const AntiAliasGuard restore(device.Graphics());
+  device.Graphics().SetAntiAlias(true);
   const MapRect& box = params.drawRect;
   ForEachPoint(Current(), [&](GeoPoint position, RoutePointHit what) {
     ScreenPoint at;
@@ -149,6 +153,6 @@ void SavedRoutes::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCa
     const std::u16string label = what.kind == RoutePointHit::kStart    ? u"S"
                                  : what.kind == RoutePointHit::kFinish ? u"F"
                                                                        : MbToWcs(std::to_string(what.via + 1));
-    DrawPointMarker(device.Graphics(), at, device.MmToPixels(params.unitMm), label);
+    DrawPointMarker(device.Graphics(), at, unit, label);
   });
 }

@@ -35,7 +35,6 @@ public:
   virtual void ZoomSpeedIn() {}
   virtual void ZoomSpeedOut() {}
   virtual void InvokeNavPanelSbr() {}
-  virtual void DeleteRouteStop() {}
   virtual bool EditRoute(TrDialog* /*owner*/) { return false; }
   virtual void PlaybackTrack(TrDialog* /*owner*/) {}
   virtual bool ShowMonitoringMenu(TrDialog* /*owner*/) { return false; }

@@ -21,6 +21,7 @@ public:
   virtual void SetRouteFinish(GeoPoint) {}  // asks whether the points between go
   virtual void AddRouteVia(GeoPoint) {}
   virtual void DeletePointAtCursor() {}
+  virtual void DeleteRouteStop() {}             // the next via point
   virtual bool DeleteRoute() { return false; }  // whether there was one
   virtual void RebuildRoute() {}
   virtual void RouteBypass() {}  // around the road ahead

@@ -269,8 +269,12 @@ TEST(JamLayer, KnowsSpeedsOfStatesAndOfTurns) {
   traffic->SetSpeed(graph.StateCount(), {5});
 
   auto table = std::make_unique<jJamTable>(graph, jJamTable::kTraffic);
-  table->SetSpeed(state(3), {10, state(1)});
+  // As in the dense layer, the later speed holds.
+  table->SetSpeed(state(3), {70});
+  table->SetSpeed(state(3), {60, state(2)});
   table->SetSpeed(state(3), {30});
+  table->SetSpeed(state(3), {50, state(1)});
+  table->SetSpeed(state(3), {10, state(1)});
   EXPECT_FALSE(table->IsAvailable());
   table->Finish();
   EXPECT_EQ(table->SpeedKmh(state(3)), 30u);

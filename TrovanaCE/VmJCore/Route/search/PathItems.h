@@ -48,13 +48,10 @@ void TimeItems(const jNdxGraph& graph, Cost cost, std::span<jPathItem> items, Pa
   }
 }
 
-// The cheapest path by one model, with its times by another.
+// The items of a path that was found by one model, with their times by another.
 template <class Cost, class Times>
-jSearchResult FindItems(PathSearch& search, const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost,
-                        const Times& times, std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes) {
-  FoundPath path = search.Find(graph, cost, starts, finishes);
-  if (path.ways.empty()) return {};
-  const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
+jSearchResult ItemsOf(FoundPath path, const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost,
+                      const Times& times, const jRoadPoint& start, const jRoadPoint& finish) {
   std::ranges::reverse(path.ways);
   PathShortcuts(graph, cache, cost, start, finish).Apply(path.ways);
   std::ranges::reverse(path.ways);
@@ -62,4 +59,14 @@ jSearchResult FindItems(PathSearch& search, const jNdxGraph& graph, const jNdxCa
   jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};
   TimeItems(graph, times, result.items, PathOrder::kFromFinish);
   return result;
+}
+
+// The cheapest path by one model, with its times by another.
+template <class Cost, class Times>
+jSearchResult FindItems(PathSearch& search, const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost,
+                        const Times& times, std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes) {
+  FoundPath path = search.Find(graph, cost, starts, finishes);
+  if (path.ways.empty()) return {};
+  const jRoadPoint &start = starts[path.start], &finish = finishes[path.finish];
+  return ItemsOf(std::move(path), graph, cache, cost, times, start, finish);
 }

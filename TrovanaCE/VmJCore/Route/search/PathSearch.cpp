@@ -1,10 +1,11 @@
 #include "VmJCore/Route/search/PathSearch.h"
 
-void PathSearch::UpdateBest(Arrival& best) const {
-  for (const End& finish : finishes_) {
+uint32_t PathSearch::UpdateBest(std::span<const End> finishes, Arrival& best) const {
+  for (const End& finish : finishes) {
     const uint32_t cost = table_[finish.state].cost + finish.part + finish.approach;
     if (cost < best.cost) best = {cost, &finish};
   }
+  return best.cost;
 }
 
 FoundPath PathSearch::Trace(const End& finish) const {

@@ -29,6 +29,10 @@ public:
   template <class Cost>
   FoundPath Find(const jNdxGraph& graph, Cost cost, std::span<const jRoadPoint> starts,
                  std::span<const jRoadPoint> finishes);
+  // The cheapest way from one start to each of the finishes, in their order. One run of the search serves all of them.
+  template <class Cost>
+  std::vector<FoundPath> FindEach(const jNdxGraph& graph, Cost cost, const jRoadPoint& start,
+                                  std::span<const jRoadPoint> finishes);
 
   // How many states the last search looked at.
   uint32_t GetSettledCount() const { return settled_; }
@@ -54,14 +58,17 @@ private:
     return point.element > 0 && static_cast<uint32_t>(point.element) < graph.ElementCount();
   }
   template <class Cost>
+  static FoundPath FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
+                                    const jRoadPoint& finish);
+  template <class Cost>
   void AddEnds(const jNdxGraph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role,
                std::vector<End>& ends) const;
   template <class Cost>
   bool IsWrongSide(const jNdxGraph& graph, Cost& cost, const jRoadPoint& point, int32_t way, Role role) const;
   template <class Cost>
   FoundPath FindWithinElement(const jNdxGraph& graph, Cost& cost, uint32_t& limit) const;
-  template <class Cost>
-  void Run(const jNdxGraph& graph, Cost cost, Arrival& best);
+  template <class Cost, class Limit>
+  void Run(const jNdxGraph& graph, Cost cost, Limit limit);
 
   template <class Cost>
   void Reach(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached, uint32_t from);
@@ -69,7 +76,8 @@ private:
   bool IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const;
   template <class Cost>
   void Leave(const jNdxGraph& graph, Cost& cost, uint32_t state, uint32_t left);
-  void UpdateBest(Arrival& best) const;
+  // Takes a finish that is cheaper to reach than the best so far, and answers the cost of the best.
+  uint32_t UpdateBest(std::span<const End> finishes, Arrival& best) const;
   FoundPath Trace(const End& finish) const;
 
   SearchTable table_;
@@ -85,21 +93,59 @@ FoundPath PathSearch::Find(const jNdxGraph& graph, Cost cost, std::span<const jR
                            std::span<const jRoadPoint> finishes) {
   if (starts.empty() || finishes.empty()) return {};
   isPair_ = starts.size() == 1 && finishes.size() == 1;
-  const bool isStrict = std::max(starts[0].oneDirection, finishes[0].oneDirection) == jRoadPoint::kStrictly;
-  if (isPair_ && !isStrict && starts[0].element == finishes[0].element && HasElement(graph, starts[0])) {
-    // Nobody leaves a road to get along it.
-    const int32_t element = starts[0].element;
-    const int32_t way = starts[0].position > finishes[0].position ? -element : element;
-    if (cost.IsOpen(graph.States()[graph.StateOf(way)])) return {{way}};
+  if (isPair_) {
+    FoundPath path = FindAlongElement(graph, cost, starts[0], finishes[0]);
+    if (!path.ways.empty()) return path;
   }
   AddEnds(graph, cost, starts, kStart, starts_);
   AddEnds(graph, cost, finishes, kFinish, finishes_);
 
   Arrival best;
   FoundPath path = FindWithinElement(graph, cost, best.cost);
-  Run(graph, cost, best);
+  Run(graph, cost, [&] { return UpdateBest(finishes_, best); });
   if (best.finish) path = Trace(*best.finish);
   return path;
+}
+
+template <class Cost>
+std::vector<FoundPath> PathSearch::FindEach(const jNdxGraph& graph, Cost cost, const jRoadPoint& start,
+                                            std::span<const jRoadPoint> finishes) {
+  struct Target {
+    std::vector<End> ends;
+    Arrival best = {.cost = 0};
+  };
+  std::vector<FoundPath> paths(finishes.size());
+  std::vector<Target> targets(finishes.size());
+  isPair_ = true;  // each of them is a pair with the start
+  AddEnds(graph, cost, {&start, 1}, kStart, starts_);
+  for (size_t i = 0; i < finishes.size(); ++i) {
+    paths[i] = FindAlongElement(graph, cost, start, finishes[i]);
+    if (!paths[i].ways.empty()) continue;
+    AddEnds(graph, cost, finishes.subspan(i, 1), kFinish, finishes_);
+    if (finishes_.empty()) continue;
+    targets[i] = {finishes_, {}};
+    paths[i] = FindWithinElement(graph, cost, targets[i].best.cost);
+  }
+  finishes_.clear();  // the search goes on through every finish
+  Run(graph, cost, [&] {
+    uint32_t farthest = 0;
+    for (Target& target : targets) farthest = std::max(farthest, UpdateBest(target.ends, target.best));
+    return farthest;
+  });
+  for (size_t i = 0; i < finishes.size(); ++i) {
+    if (targets[i].best.finish) paths[i] = Trace(*targets[i].best.finish);
+  }
+  return paths;
+}
+
+// Nobody leaves a road to get along it. Without ways unless both points lie on one element that can be driven that way.
+template <class Cost>
+FoundPath PathSearch::FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
+                                       const jRoadPoint& finish) {
+  const bool isStrict = std::max(start.oneDirection, finish.oneDirection) == jRoadPoint::kStrictly;
+  if (isStrict || start.element != finish.element || !HasElement(graph, start)) return {};
+  const int32_t way = start.position > finish.position ? -start.element : start.element;
+  return cost.IsOpen(graph.States()[graph.StateOf(way)]) ? FoundPath{{way}} : FoundPath();
 }
 
 // The ways at each point that can be driven, but not those on the wrong side of the road.
@@ -156,9 +202,9 @@ FoundPath PathSearch::FindWithinElement(const jNdxGraph& graph, Cost& cost, uint
   return path;
 }
 
-// Sets a finish that is cheaper to reach than the best so far.
-template <class Cost>
-void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
+// Goes on until nothing is left that is cheaper than what limit() answers.
+template <class Cost, class Limit>
+void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
   table_.Clear(graph.StateCount());
   queue_.Clear();
   settled_ = 0;
@@ -177,8 +223,7 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Arrival& best) {
 
   for (;;) {
     std::span<SearchQueue::Entry> cheapest = queue_.Pop();
-    UpdateBest(best);
-    if (cheapest.empty() || queue_.Floor() >= best.cost) return;
+    if (queue_.Floor() >= limit() || cheapest.empty()) return;
     // States lie anywhere in memory, so each step asks for what the next one reads. The first keeps those that go on, with
     // the costs at their ends.
     size_t count = 0;

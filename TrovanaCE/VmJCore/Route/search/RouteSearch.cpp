@@ -13,21 +13,12 @@ const Layer* As(const jJamLayer* layer) {
   return layer && layer->IsAvailable() ? dynamic_cast<const Layer*>(layer) : nullptr;
 }
 
-}  // namespace
-
-jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& settings,
-                                     std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes,
-                                     std::span<jPathItem> olderRoute) {
-  if (!router.Graph()) return {};
+// Answers what findBy(cost, times) does, with the models that the settings and the router's traffic ask for. The router has a
+// graph.
+auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
+                    std::span<const jRoadPoint> finishes, auto findBy) {
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
-  const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
-    return -count < item.way && item.way < count;
-  };
-  const auto findBy = [&](const auto& cost, const auto& times) {
-    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
-    return FindItems(search_, graph, cache, cost, times, starts, finishes);
-  };
   if (settings.routeType >= kWalkingRoute) return findBy(WalkingCost(graph), WalkingCost(graph));
 
   OpenedRoads opened = router.OpenRoads();
@@ -52,4 +43,42 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
   }
   const FastestCost usual(graph, cache, uturns);
   return find(usual, usual);
+}
+
+}  // namespace
+
+jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& settings,
+                                     std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes,
+                                     std::span<jPathItem> olderRoute) {
+  if (!router.Graph()) return {};
+  const jNdxGraph& graph = *router.Graph();
+  const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
+    return -count < item.way && item.way < count;
+  };
+  return WithCostModels(router, settings, starts, finishes, [&](const auto& cost, const auto& times) {
+    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
+    return FindItems(search_, graph, *router.Cache(), cost, times, starts, finishes);
+  });
+}
+
+std::vector<jSearchResult> RouteSearch::FindRouteThrough(MapRouter& router, const jRouteSettings& settings,
+                                                         std::span<const jRoadPoint> points, bool forward) {
+  std::vector<jSearchResult> results;
+  if (points.size() < 2 || !router.Graph()) return results;
+  if (!forward) {
+    // The graph has no links that lead backwards, so each start has a search of its own.
+    for (const jRoadPoint& start : points.first(points.size() - 1)) {
+      results.push_back(FindRoute(router, settings, {&start, 1}, points.last(1)));
+    }
+    return results;
+  }
+  const jNdxGraph& graph = *router.Graph();
+  const std::span<const jRoadPoint> finishes = points.subspan(1);
+  WithCostModels(router, settings, points.first(1), finishes, [&](const auto& cost, const auto& times) {
+    for (FoundPath& path : search_.FindEach(graph, cost, points[0], finishes)) {
+      results.push_back(
+          ItemsOf(std::move(path), graph, *router.Cache(), cost, times, points[0], finishes[results.size()]));
+    }
+  });
+  return results;
 }

@@ -19,6 +19,10 @@ public:
   // from its start to its finish, gets the times that it would take now.
   jSearchResult FindRoute(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                           std::span<const jRoadPoint> finishes, std::span<jPathItem> olderRoute = {});
+  // From the first point to each of the others, or when not forward from each of the others to the last. There is one result
+  // for each of the others, in their order.
+  std::vector<jSearchResult> FindRouteThrough(MapRouter& router, const jRouteSettings& settings,
+                                              std::span<const jRoadPoint> points, bool forward);
 
   // Within a yard.
   jSearchResult FindYardRoute(const jNdxYard& yard, const jRoadPoint& start, const jRoadPoint& finish);

@@ -90,6 +90,20 @@ TEST(Yard, LeadsToItsExits) {
   EXPECT_TRUE(search.FindYardRoute(yard, place, {.element = 4}).items.empty());
 }
 
+TEST(Yard, APlaceOnTheExitKeepsItsHeadingAndLeavesByTheExit) {
+  jMemStream stream(TwoYards());
+  jNdxYard yard;
+  ASSERT_TRUE(yard.Load(stream, kChart));
+  RouteSearch search;
+  const auto wayOut = [&](jRoadPoint place) {
+    const auto routes = search.FindExitRoutes(yard, place, RouteSearch::YardDrive::kOut);
+    return routes.size() == 1 ? WaysOf(routes[0].route) : Ways();
+  };
+  EXPECT_EQ(wayOut({.element = 1, .position = 100, .oneDirection = 1, .direction = 1}), (Ways{-1, 3, 2, 1}));
+  EXPECT_EQ(wayOut({.element = 1, .position = 100}), Ways{-1});
+  EXPECT_EQ(wayOut({.element = 1, .position = 0}), Ways{-1});
+}
+
 TEST(Yard, RefusesWhatIsDamagedOrForeign) {
   const std::vector<uint8_t> file = TwoYards();
   jNdxYard yard;

@@ -134,6 +134,60 @@ TEST(RouteSearch, AvoidsTraffic) {
   }
 }
 
+TEST(RouteSearch, DenseTrafficGoesBeforeATableOfUsualSpeeds) {
+  LandSearch land;
+  MapRouter& router = *land.device.router;
+  const jNdxGraph& graph = *router.Graph();
+  auto traffic = std::make_unique<jJamDense>(graph, *router.Cache());
+  traffic->SetSpeed(graph.StateOf(kToll), {3});
+  router.SetTraffic(std::move(traffic));
+  auto usual = std::make_unique<jJamTable>(graph, jJamTable::kUsual);
+  usual->SetSpeed(graph.StateOf(-kTrack), {5});
+  usual->Finish();
+  router.SetUsualSpeeds(std::move(usual));
+  EXPECT_EQ(land.WaysOf(At(kHome, 0), At(kTown, 255)), (Ways{kTown, kRound, kHome}));
+}
+
+TEST(RouteSearch, AClosedTurnIsNoCheaperFromTheEndOfTheFirstRoad) {
+  LandSearch land;
+  MapRouter& router = *land.device.router;
+  const jNdxGraph& graph = *router.Graph();
+  auto traffic = std::make_unique<jJamDense>(graph, *router.Cache());
+  traffic->SetSpeed(graph.StateOf(kHome), {0, graph.StateOf(kToll)});
+  router.SetTraffic(std::move(traffic));
+  land.device.settings.smoothRoute = 1;
+  EXPECT_EQ(land.WaysOf(At(kHome, 255), At(kTown, 255)), (Ways{kTown, kRound, kHome}));
+}
+
+TEST(RouteSearch, OneToManyGivesTheWaysOfSingleSearches) {
+  LandSearch land;
+  std::vector<jRoadPoint> places = {At(1000, 0)};
+  for (int32_t element = kHome; element <= kTrack; ++element) {
+    places.insert(places.end(), {At(element, 30), At(element, 200)});
+    places.push_back({.element = element, .position = 120, .oneDirection = 1, .direction = 0});
+  }
+  const auto waysOf = [](const jSearchResult& result) {
+    Ways ways;
+    for (const jPathItem& item : result.items) ways.insert(ways.end(), {item.way, int32_t(item.timeUnits)});
+    return ways;
+  };
+  for (const RouteType type : {kFastestRoute, kShortestRoute, kWalkingRoute}) {
+    land.device.settings.routeType = type;
+    for (const jRoadPoint& end : places) {
+      for (const bool forward : {true, false}) {
+        std::vector<jRoadPoint> points = places;
+        points.insert(forward ? points.begin() : points.end(), end);
+        const auto all = land.search.FindRouteThrough(*land.device.router, land.device.settings, points, forward);
+        ASSERT_EQ(all.size(), places.size());
+        for (size_t i = 0; i < places.size(); ++i) {
+          EXPECT_EQ(waysOf(all[i]), waysOf(forward ? land.Find(end, places[i]) : land.Find(places[i], end)))
+              << "type " << type << ", from element " << end.element << " at " << int{end.position} << " to " << i;
+        }
+      }
+    }
+  }
+}
+
 TEST(RouteSearch, FindsNothingWhereThereIsNothing) {
   LandSearch land;
   EXPECT_TRUE(land.WaysOf(At(kHome, 0), At(1000, 0)).empty());

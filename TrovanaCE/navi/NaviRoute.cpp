@@ -1,0 +1,52 @@
+#include "navi/NaviRoute.h"
+
+#include <algorithm>
+
+#include "VmJCore/Graphics/MapOutputDevice.h"
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "netsvc/traffic/JamManager.h"
+
+NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene)
+    : workSpace_(workSpace), points_(&camera), line_(scene) {}
+
+NaviRoute::~NaviRoute() = default;
+
+void NaviRoute::InitRouting(MapsDocument& maps) {
+  manager_.reset();
+  jams_.reset();
+  if (SrvProtProcessManager* processes = workSpace_.GetProcessManager()) {
+    jams_ = std::make_unique<JamManager>(maps, *processes);
+  }
+  manager_ = std::make_unique<jRouteManager>(maps, jams_.get());
+  manager_->SetRouteHooks(this);
+  manager_->SetRouteSet(&points_);
+  line_.SetRouteManager(manager_.get());
+}
+
+void NaviRoute::OnRouteChanged() {
+  if (!GetApp().IsMapCovered()) wantsRedraw_ = true;
+}
+
+void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
+  markers_.Add({point, std::u16string(text)});
+}
+
+void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {
+  wantsRedraw_ = false;
+  frame.Draw(line_);
+  if (isUserMove) frame.Draw(points_);
+}
+
+void NaviRoute::DrawRouteManager(const Frame& frame) {
+  if (manager_) manager_->Draw(frame.device.Graphics());
+}
+
+void NaviRoute::DrawOverlays(const Frame& frame) {
+  frame.Draw(markers_);
+  frame.Draw(points_);
+  car_.SetApproachDistance(GetApp().IsViewCarZone() ? static_cast<uint32_t>(std::max(GetApp().GetWarnApproach(), 0))
+                                                    : 0);
+  frame.Draw(car_);
+  frame.Draw(track_);
+}

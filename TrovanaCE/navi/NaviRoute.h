@@ -1,0 +1,68 @@
+// The route as the navigation view has it: its points, the manager that makes it, the traffic that it avoids, and the layers
+// that show it with the car, the markers and the track. The view owns one and lets it draw at three places of its frame.
+//
+// Core thread only.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "VmJCore/Route/RouteHooks.h"
+#include "VmJCore/Route/RouteManager.h"
+#include "VmJCore/Route/SavedRoutes.h"
+#include "overlays/MarkersLayer.h"
+#include "overlays/RouteLineLayer.h"
+#include "overlays/RouteOverlay.h"
+#include "overlays/TrackLayer.h"
+
+class JamStore;
+class WorkSpace;
+
+class NaviRoute final : private RouteHooks {
+public:
+  // All three outlive it. The scene may be null.
+  NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene);
+  ~NaviRoute() override;
+
+  // Makes the jam store and the route manager anew. The maps document outlives them.
+  void InitRouting(MapsDocument& maps);
+  // Both are null until then.
+  jRouteManager* Manager() { return manager_.get(); }
+  JamStore* Jams() { return jams_.get(); }
+
+  SavedRoutes& Points() { return points_; }
+  TrMarkersLayer& Markers() { return markers_; }
+  TrTrackLayer& Track() { return track_; }
+
+  // True once after the route was made again while the map was in sight.
+  bool TakeRedrawWish() { return std::exchange(wantsRedraw_, false); }
+
+  // What a layer is given.
+  struct Frame {
+    MapOutputDevice& device;
+    TrDrawParams& params;
+    const TrCamera& camera;
+    TrDeclutterGrid& grid;
+
+    void Draw(TrMapLayer& layer) const { layer.Draw(device, params, camera, grid); }
+  };
+  // While a screen has borrowed the map there are no overlays, so the route points are drawn with the line.
+  void DrawRoute(const Frame& frame, bool isUserMove);
+  void DrawRouteManager(const Frame& frame);
+  // Over the places and the warnings.
+  void DrawOverlays(const Frame& frame);
+
+private:
+  void OnRouteChanged() override;
+  void OnRoutePointReached(GeoPoint point, std::u16string_view text) override;
+
+  WorkSpace& workSpace_;
+  SavedRoutes points_;
+  TrRouteLineLayer line_;
+  TrMarkersLayer markers_{u"markers"};
+  TrRouteOverlay car_;
+  TrTrackLayer track_;
+  bool wantsRedraw_ = false;
+  std::unique_ptr<JamStore> jams_;
+  std::unique_ptr<jRouteManager> manager_;  // It goes first, since it uses the others.
+};
