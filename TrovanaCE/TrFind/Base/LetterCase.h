@@ -16,6 +16,11 @@ constexpr char16_t SmallAccentedLetter(char16_t c) {
   return isEvenCapital || isOddCapital ? static_cast<char16_t>(c + 1) : c;
 }
 
+inline char16_t ToCapitalLetter(char16_t c) {
+  const auto before = static_cast<char16_t>(c - 1);
+  return SmallAccentedLetter(before) == c ? before : WcharToUpper(c);
+}
+
 inline std::u16string ToSmallLetters(std::u16string_view text) {
   std::u16string small(text);
   for (char16_t& c : small) c = SmallAccentedLetter(WcharToLower(c));

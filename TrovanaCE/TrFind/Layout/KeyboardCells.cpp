@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "TrFind/Base/LetterCase.h"
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Layout/EditBoxCell.h"
 #include "TrUtils/CodePage.h"
@@ -65,7 +66,7 @@ void KeyMap::SetKeyChars(std::u16string_view name, std::u16string_view character
   KeyDef& key = keys[std::u16string(name)] = {};
   for (const char16_t c : characters.substr(0, kMaxKeyChars)) {
     key.lower += WcharToLower(c);
-    key.upper += WcharToUpper(c);
+    key.upper += ToCapitalLetter(c);
     if (searchable) keyOfCharacter[WcharToLower(c)] = name;
   }
 }

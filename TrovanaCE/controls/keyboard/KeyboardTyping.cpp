@@ -71,9 +71,7 @@ void Keyboard::ShowKeyboardRoot(bool visible) {
   const CellPtr place = Find(u"KeyboardRoot");
   if (!place || !place->GetParent()) return;
   const bool holdsMore = place->GetChildren().size() > (keyboardTree_ ? 1u : 0u);
-  if (holdsMore) return;
-  place->SetVisible(visible);
-  place->GetParent()->RequestLayout();
+  if (!holdsMore) place->SetVisible(visible);
 }
 
 bool Keyboard::DismissKeyPopup() {

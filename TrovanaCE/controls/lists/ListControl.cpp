@@ -4,12 +4,12 @@
 #include <set>
 #include <utility>
 
+#include "TrFind/Base/LetterCase.h"
 #include "TrFind/Base/SEngine.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/EditBoxCell.h"
 #include "TrFind/Layout/KeyboardCells.h"
 #include "TrUtils/Format.h"
-#include "TrUtils/Strings.h"
 #include "TrUtils/WideString.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
@@ -27,13 +27,12 @@ std::u16string ResultCountText(int count, int limit, bool more) {
 }
 
 // The names of the keys that can continue the text.
-std::set<std::u16string_view> UsableKeys(const KeyMap& keys, std::u16string_view letters, std::u16string typed) {
+std::set<std::u16string_view> UsableKeys(const KeyMap& keys, std::u16string_view letters, std::u16string_view typed) {
   std::set<std::u16string_view> usable;
   for (const char16_t letter : letters) usable.insert(keys.FindKeyName(letter));
   if (typed.empty()) return usable;
   // The key that was just typed may have to step on to another of its characters.
-  WcsToLowerInPlace(typed);
-  const auto last = keys.keys.find(keys.FindKeyName(typed.back()));
+  const auto last = keys.keys.find(keys.FindKeyName(ToSmallLetters(typed).back()));
   if (last != keys.keys.end() && last->second.lower.size() > 1) usable.insert(last->first);
   return usable;
 }
@@ -254,10 +253,7 @@ void ListControl::ShowList() {
 void ListControl::ShowAlternate(bool flag) {
   if (!keyboard_ || showWhenTrue_.empty()) return;
   const auto show = [this](const std::u16string& name, bool visible) {
-    const CellPtr cell = name.empty() ? nullptr : keyboard_->Find(name);
-    if (!cell) return;
-    cell->SetVisible(visible);
-    if (cell->GetParent()) cell->GetParent()->RequestLayout();
+    if (const CellPtr cell = name.empty() ? nullptr : keyboard_->Find(name)) cell->SetVisible(visible);
   };
   show(showWhenTrue_, flag);
   show(showWhenFalse_, !flag);
