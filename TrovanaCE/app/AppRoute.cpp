@@ -105,8 +105,11 @@ bool AppRoute::ShowWholeRoute() {
   if (!box.IsValid()) return false;
   const GeoPoint centre = {(box.north + box.south) / 2,
                            NormalizeDeg180(box.west + NormalizeDeg360(box.east - box.west) / 2)};
-  const uint32_t scale =
-      View()->GetCamera().ScaleToFit({box.north, box.west}, {box.south, box.east}, View()->GetViewRect());
+  // The markers at the route's ends need room too.
+  const MapRect& view = View()->GetViewRect();
+  const int margin = std::min(view.right - view.left, view.bottom - view.top) / 16;
+  const MapRect room = {view.left + margin, view.top + margin, view.right - margin, view.bottom - margin};
+  const uint32_t scale = View()->GetCamera().ScaleToFit({box.north, box.west}, {box.south, box.east}, room);
   SetFollowCar(false);
   View()->MoveCamera({.scale = std::max(scale, kClosestScale), .centre = centre}, {.durationMs = kMoveMs});
   SetRouteMode(FollowPause::kNormal);

@@ -189,7 +189,7 @@ void TrRouteLineLayer::Painter::StrokeTilted(PointD from, PointD to, double widt
 }
 
 void TrRouteLineLayer::Painter::DrawArrows() {
-  const auto& [points, heights, alongM] = piece_;
+  const auto& [points, heights, alongM, bends] = piece_;
   const int32_t farthestRow = GroundWithin(params_, params_.depths.texts).top;
   double nextM = std::max(1.0, std::ceil(alongM.front() / arrowSpacingM_)) * arrowSpacingM_;
   for (size_t i = 1; i < points.size(); ++i) {

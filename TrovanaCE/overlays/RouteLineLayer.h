@@ -40,6 +40,7 @@ private:
     std::vector<PointD> points;
     std::vector<int32_t> heights;
     std::vector<double> alongM;
+    std::vector<PointD> bends;  // those of the points that a line on the ground needs
   };
 
   void Measure();

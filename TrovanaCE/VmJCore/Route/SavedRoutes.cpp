@@ -31,17 +31,15 @@ void ForEachPoint(const BookmarkGroup& route, auto visit) {
   if (route.finish) visit(route.finish->position, RoutePointHit{RoutePointHit::kFinish});
 }
 
-// A disc in the colours of the route line, with a letter or a number on it.
+// A disc in the colours of the route line. Its letter or number has the colour of the arrows, which is made to stand out there.
 void DrawPointMarker(jGraphics& graphics, ScreenPoint at, double unit, std::u16string_view label) {
   constexpr double kRingRadius = 13, kDiscRadius = 10.5, kLabelHeight = 16;
   const RouteColors colors = GetApp().GetRouteColors();
   graphics.FillCircleF(at.x, at.y, kRingRadius * unit, colors.edge);
   graphics.FillCircleF(at.x, at.y, kDiscRadius * unit, colors.inner);
-  const FontStyle style = {.bold = true, .halo = true};
-  if (!SetFont(graphics, u"Tahoma", style, kLabelHeight * unit)) return;
+  if (!SetFont(graphics, u"Tahoma", {.bold = true}, kLabelHeight * unit, 0, colors.routeDirArrow)) return;
   SetTextAlign(graphics, kAlignCenter | kAlignBaseline);
-  DrawTextHalo(graphics, at.x, at.y + RoundCast<int>(0.3 * kLabelHeight * unit), label, colors.inner, colors.edge,
-               style);
+  DrawText(graphics, at.x, at.y + RoundCast<int>(0.3 * kLabelHeight * unit), label);
 }
 
 }  // namespace
@@ -56,7 +54,7 @@ bool SavedRoutes::Load() {
 }
 
 bool SavedRoutes::Save() {
-  if (folder_.empty()) return false;
+  if (folder_.empty()) return true;
   const std::string text = WriteBookmarks(groups_);
   return WriteKeepingDamaged(folder_ + kFileName, text.data(), text.size(), isFileDamaged_);
 }

@@ -29,7 +29,7 @@ public:
   // The camera tells what a finger points at, and outlives the store. Without one nothing is ever hit.
   explicit SavedRoutes(const TrCamera* camera = nullptr) : camera_(camera) {}
 
-  // ---- The file. The folder ends with a backslash; without one there is no file.
+  // ---- The file. The folder ends with a backslash; without one there is no file, and nothing to save.
   void SetFolder(std::u16string_view folder) { folder_ = folder; }
   bool Load();
   [[nodiscard]] bool Save();
