@@ -91,6 +91,13 @@ bool jBitmap::SetAlphaMask(const jBitmap& mask, MaskFlip flip) {
   return true;
 }
 
+bool jBitmap::SetAlpha(std::span<const uint8_t> alpha) {
+  if (IsEmpty() || alpha.size() != static_cast<size_t>(width_) * height_ || !CreateAlpha()) return false;
+  std::ranges::copy(alpha, alpha_.Data());
+  DropOpaqueAlpha();
+  return true;
+}
+
 void jBitmap::ScalePalette(double factor) {
   if (bits_ != 8) return;
   const auto scaled = [factor](uint32_t channel) { return uint32_t{SaturateCast<uint8_t>((channel & 0xFF) * factor)}; };

@@ -42,6 +42,8 @@ public:
   enum MaskFlip { kAsStored, kRowsReversed, kColumnsReversed };
   // White shows the pixel, black nothing of it. The mask has 8 bits a pixel, else false; it may be of any size.
   bool SetAlphaMask(const jBitmap& mask, MaskFlip flip = kAsStored);
+  // One byte for each pixel, row by row; false for any other number of them.
+  bool SetAlpha(std::span<const uint8_t> alpha);
   // Multiplies the palette of an image of 8 bits, such as a mask, which becomes weaker.
   void ScalePalette(double factor);
 

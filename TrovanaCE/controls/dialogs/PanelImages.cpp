@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr uint32_t kTransparent = 0xFF00FF;
-
 jBitmap::MaskFlip TakeFlip(std::u16string_view& layer) {
   constexpr std::pair<std::u16string_view, jBitmap::MaskFlip> kFlips[] = {{u"_flip_hor", jBitmap::kRowsReversed},
                                                                           {u"_flip_ver", jBitmap::kColumnsReversed}};
@@ -32,7 +30,18 @@ ImageSlot FindLayer(std::u16string_view layer, bool allowFlips) {
   return GetImageContainer().GetImageMasked(BuildImageKey(layer.substr(0, bar)), mask, flip);
 }
 
-// What no image covers stays transparent.
+// Lays a pixel of an image over one that may itself be partly transparent.
+void Cover(uint16_t& pixel, uint8_t& alpha, uint32_t color, uint32_t opacity) {
+  const uint32_t below = PixelToColor(pixel), share = alpha * (255 - opacity) / 255, total = opacity + share;
+  uint32_t mixed = 0;
+  for (const int shift : {0, 8, 16}) {
+    mixed |= ((color >> shift & 0xFF) * opacity + (below >> shift & 0xFF) * share) / total << shift;
+  }
+  pixel = ColorToPixel(mixed);
+  alpha = static_cast<uint8_t>(total);
+}
+
+// What no image covers stays transparent, and soft edges stay soft, so the picture suits any ground.
 bool Compose(const std::vector<ImageSlot>& images, jBitmap& picture) {
   int width = 0, height = 0;
   for (const ImageSlot& image : images) {
@@ -42,11 +51,16 @@ bool Compose(const std::vector<ImageSlot>& images, jBitmap& picture) {
   if (width == 0 || height == 0) return true;
   const std::unique_ptr<jGraphics> surface = jGraphics::Create(nullptr, width, height);
   if (!surface) return false;
-  surface->Clear(kTransparent);
-  for (const ImageSlot& image : images) DrawBitmap(*surface, 0, 0, *image);
-  if (!picture.GrabFromContext(*surface, 0, 0, width, height)) return false;
-  picture.SetColorKey(kTransparent);
-  return true;
+  std::vector<uint8_t> alpha(static_cast<size_t>(width) * height);
+  for (const ImageSlot& image : images) {
+    for (int y = 0; y < image->GetHeight(); ++y) {
+      for (int x = 0; x < image->GetWidth(); ++x) {
+        const uint8_t opacity = image->AlphaAt(x, y);
+        if (opacity > 0) Cover(surface->GetRow(y)[x], alpha[y * width + x], image->ColorAt(x, y), opacity);
+      }
+    }
+  }
+  return picture.GrabFromContext(*surface, 0, 0, width, height) && picture.SetAlpha(alpha);
 }
 
 }  // namespace

@@ -53,8 +53,10 @@ protected:
 
 TEST_F(Dialogs, NestedOnesEndWithTheirOwnResultsAndGiveTheInputBack) {
   Probe outer, inner;
-  steps = {[&] { EXPECT_EQ(inner.DoModal(), kDialogOk); }, [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'A'); },
-           [&] { EXPECT_EQ(TrDialog::GetOpenCount(), 2), inner.EndOk(); },
+  steps = {[&] { EXPECT_EQ(inner.DoModal(), kDialogOk); },
+           [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'A'); },
+           [&] { EXPECT_EQ(TrDialog::GetOpenCount(), 2); },
+           [&] { inner.EndOk(); },
            [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'B'); },
            [&] { AddSystemMessage(SystemMessageId::kMouseDown, 5, 5); }};
   EXPECT_EQ(outer.DoModal(), kDialogCancel);
