@@ -44,15 +44,17 @@ int32_t AlignedOffset(int flags, int centred, int far, int32_t spare) {
   return (flags & centred) == far ? spare : 0;
 }
 
-void DrawImage(jGraphics& g, const MapRect& rect, const jBitmap& image, const CellStyle& look) {
+void DrawImage(jGraphics& g, const MapRect& rect, const ImageSlot& slot, const CellStyle& look) {
+  const jBitmap& image = *slot;
   if (image.IsEmpty()) return;
   const TextSize room = SizeOf(rect), size = ImageSize(look.bgMode, {image.GetWidth(), image.GetHeight()}, room);
   const int32_t x = rect.left + AlignedOffset(look.alignFlags, kAlignCenter, kAlignRight, room.width - size.width);
   const int32_t y = rect.top + AlignedOffset(look.alignFlags, kAlignMiddle, kAlignBottom, room.height - size.height);
   if (look.bgMode == ImageMode::kDirect) return DrawBitmap16(g, x, y, image);
   const int opacity = look.bgImageAlpha > 0 && look.bgImageAlpha < 256 ? look.bgImageAlpha : 256;
-  const bool shrinks = size.width < image.GetWidth() && size.height < image.GetHeight();
-  (shrinks ? DrawImageShrunk : DrawBitmapInRect)(g, {x, y, x + size.width, y + size.height}, image, opacity);
+  const MapRect place{x, y, x + size.width, y + size.height};
+  if (size.width < image.GetWidth() && size.height < image.GetHeight()) return DrawImageShrunk(g, place, slot, opacity);
+  DrawBitmapInRect(g, place, image, opacity);
 }
 
 int32_t WrappedHeight(jGraphics& g, std::u16string_view text, int32_t width) {
@@ -200,7 +202,7 @@ void CellContent::Draw(const LayoutCell& cell, jGraphics& g, bool withText) {
   const CellStyle own = style ? CellStyle() : LookOfAttributes(attributes);
   const CellStyle& look = style ? *style : own;
   look.DrawBackground(cell.GetContentRect(), g);
-  if (const ImageSlot shown = ImageFor(cell)) DrawImage(g, cell.GetContentRect(), *shown, look);
+  if (const ImageSlot shown = ImageFor(cell)) DrawImage(g, cell.GetContentRect(), shown, look);
 
   const MapRect box = TextBoxOf(cell);
   if (!withText || kind != Kind::kText || text.empty() || box.IsEmpty()) return;

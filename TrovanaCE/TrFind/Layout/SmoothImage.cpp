@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <vector>
 
 #include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Graphics/jGraphics.h"
@@ -26,7 +27,12 @@ struct Span {
   int64_t from, to;
 };
 
-void BlendMean(uint16_t& pixel, const jBitmap& image, const Span& columns, const Span& rows, int opacity) {
+struct Mean {
+  uint16_t pixel = 0;
+  uint16_t share = 0;  // How much of the screen's pixel it covers, 0 to 256.
+};
+
+Mean MeanOf(const jBitmap& image, const Span& columns, const Span& rows) {
   uint64_t cover = 0, red = 0, green = 0, blue = 0;
   for (int y = rows.First(); y <= rows.Last(); ++y) {
     for (int x = columns.First(); x <= columns.Last(); ++x) {
@@ -40,25 +46,50 @@ void BlendMean(uint16_t& pixel, const jBitmap& image, const Span& columns, const
       blue += weight * (color >> 16 & 0xFF);
     }
   }
-  if (cover == 0) return;
-  const auto mean = static_cast<uint32_t>(red / cover | green / cover << 8 | blue / cover << 16);
-  const auto share =
-      static_cast<uint32_t>(cover * static_cast<uint64_t>(opacity) / (255 * columns.Length() * rows.Length()));
-  pixel = BlendPixel(ColorToPixel(mean), pixel, share);
+  if (cover == 0) return {};
+  const auto color = static_cast<uint32_t>(red / cover | green / cover << 8 | blue / cover << 16);
+  return {ColorToPixel(color), static_cast<uint16_t>(cover * 256 / (255 * columns.Length() * rows.Length()))};
+}
+
+struct Shrunk {
+  std::weak_ptr<jBitmap> image;
+  int width = 0;
+  int height = 0;
+  std::vector<Mean> pixels = {};
+};
+
+const Shrunk& FindOrShrink(const std::shared_ptr<jBitmap>& image, int width, int height) {
+  constexpr size_t kMostKept = 128;  // It is more than any one screen shows.
+  static std::vector<Shrunk> kept;
+  for (const Shrunk& known : kept) {
+    if (known.width == width && known.height == height && known.image.lock() == image) return known;
+  }
+  std::erase_if(kept, [](const Shrunk& known) { return known.image.expired(); });
+  if (kept.size() == kMostKept) kept.erase(kept.begin());
+  Shrunk& shrunk = kept.emplace_back(Shrunk{image, width, height});
+  shrunk.pixels.reserve(static_cast<size_t>(width) * static_cast<size_t>(height));
+  for (int y = 0; y < height; ++y) {
+    const Span rows(y, height, image->GetHeight());
+    for (int x = 0; x < width; ++x) shrunk.pixels.push_back(MeanOf(*image, Span(x, width, image->GetWidth()), rows));
+  }
+  return shrunk;
 }
 
 }  // namespace
 
-void DrawImageShrunk(jGraphics& g, const MapRect& rect, const jBitmap& image, int opacity) {
+void DrawImageShrunk(jGraphics& g, const MapRect& rect, const std::shared_ptr<jBitmap>& image, int opacity) {
   const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-  assert(width <= image.GetWidth() && height <= image.GetHeight());
+  assert(width <= image->GetWidth() && height <= image->GetHeight());
   MapRect shown = rect;
   shown.Intersect(g.GetClip());
   if (shown.IsEmpty()) return;
+  const Shrunk& shrunk = FindOrShrink(image, width, height);
   for (int y = shown.top; y < shown.bottom; ++y) {
-    const Span rows(y - rect.top, height, image.GetHeight());
+    const Mean* means = shrunk.pixels.data() + static_cast<ptrdiff_t>(y - rect.top) * width;
+    uint16_t* row = g.GetRow(y);
     for (int x = shown.left; x < shown.right; ++x) {
-      BlendMean(g.GetRow(y)[x], image, Span(x - rect.left, width, image.GetWidth()), rows, opacity);
+      const Mean mean = means[x - rect.left];
+      if (mean.share != 0) row[x] = BlendPixel(mean.pixel, row[x], static_cast<uint32_t>(mean.share * opacity) >> 8);
     }
   }
 }

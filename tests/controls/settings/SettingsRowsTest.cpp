@@ -1,3 +1,5 @@
+#include <random>
+
 #include "../SmallSkin.h"
 #include "controls/lists/ScrollListElement.h"
 #include "controls/settings/SettingsItemControl.h"
@@ -117,6 +119,46 @@ TEST_F(SettingsRows, TheMarkOfACheckListStandsForAllItsChoices) {
   TapPart(2, u"image");
   EXPECT_EQ(group.GetCheckedMask(), 2u);
   EXPECT_EQ(group.Int(), 2);
+}
+
+TEST_F(SettingsRows, AnyInputLeavesTheRowsInOrderAndInView) {
+  for (int i = 0; i < 8; ++i) {
+    AddColors(items.AddList(u"radio", true));
+    AddColors(items.AddAdvCheckList(u"checks", 0, true));
+    SettingsList& nested = items
+                               .Append({.kind = SettingsKind::kAdvCheckList2,
+                                        .key = u"nested",
+                                        .value = {},
+                                        .layout = {},
+                                        .info = {},
+                                        .children = {}})
+                               .children;
+    for (int child = 0; child < 3 * i; ++child) AddColors(nested.AddGroup(u"inner", true));
+  }
+  Open();
+  std::mt19937 random(1);
+  const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+  const auto somewhere = [&] { return ScreenPoint{below(220) - 10, below(120) - 10}; };
+  const std::function<void()> inputs[] = {
+      [&] { Tap(somewhere()); },
+      [&] {
+        Down(somewhere()), clock.Advance(20), Move(somewhere()), clock.Advance(20), Move(somewhere()), Up(somewhere());
+      },
+      [&] { keyboard->OnTimer(); },
+      [&] { below(2) ? list->SelectNext() : list->SelectPrevious(); },
+      [&] { below(2) ? list->SelectIndex(below(60)) : list->ScrollToIndex(below(60)); },
+      [&] { below(20) ? void(list->CloseSubLevel()) : list->SetSource(list->GetSource()); },
+  };
+  for (int step = 0; step < 2000; ++step) {
+    inputs[below(std::size(inputs))]();
+    Paint();
+    const std::vector<CellPtr>& rows = list->GetChildren();
+    ASSERT_FALSE(rows.empty()) << step;
+    ASSERT_LE(rows.front()->GetFullRect().top, 0) << step;
+    ASSERT_TRUE(rows.back()->GetFullRect().bottom >= 99 || list->IsPinned()) << step;
+    ASSERT_EQ(list->IndexOfCell(rows.back().get()), list->GetFirstVisibleIndex() + list->VisibleCount() - 1) << step;
+    ASSERT_EQ(list->GetSelected() != nullptr, list->GetSelectedIndex() >= 0) << step;
+  }
 }
 
 }  // namespace

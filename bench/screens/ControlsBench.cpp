@@ -1,0 +1,75 @@
+// Repainting a menu and gliding through a list, against one full flat frame of the demo town. Our two times include
+// handing the picture to the host.
+#include <cstdio>
+#include <cstdlib>
+
+#include "Bench.h"
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/XmlDoc.h"
+#include "controls/dialogs/TrMenuDialog.h"
+#include "controls/lists/ScrollListElement.h"
+#include "core/TrApp.h"
+#include "navi/TrNaviView.h"
+#include "support/Allocations.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+constexpr int kRepeats = 50;
+
+void CompareWithMapFrame(Story& story, const char* name, const std::function<void()>& step) {
+  story.Do([&] {
+    TrNaviView& view = *GetCoreContext().view;
+    GetApp().SetMapActive(true);  // It sleeps under a screen, and would draw nothing.
+    view.SetCamera({.scale = 10000, .centre = {46.5, -14}, .rotationDeg = 0, .pitchDeg = 0}, false);
+    const auto repeat = [](const std::function<void()>& work) {
+      for (int i = 0; i < kRepeats; ++i) work();
+      return uint64_t{kRepeats};
+    };
+    Compare(
+        name, [&] { return repeat(step); }, [&] { return repeat([&] { view.Update(kFullFrame, false); }); });
+    const size_t before = AllocationCount();
+    repeat(step);
+    std::fprintf(stderr, "%s: %zu allocations in %d repeats\n", name, AllocationCount() - before, kRepeats);
+  });
+}
+
+const Bench menuRepaint([] {
+  Story story;
+  story.Do([] {
+    std::u16string items;
+    for (int i = 1; i <= 12; ++i)
+      items += FormatWide(uR"(<item name="%d" tip="Recent places %d" image="ic_car"/>)", i, i);
+    const auto skin = std::make_shared<XmlDoc>();
+    skin->LoadText(uR"(<skin><menu name="twelve"><props layout="menu12" title="Twelve"/><items>)" + items +
+                   u"</items></menu></skin>");
+    GetSkinResources().AddDocument(skin);
+    TrSkinDialog(nullptr, u"twelve").DoModal();
+  });
+  if (!ScreenShows(u"Recent places 12")) std::abort();
+  CompareWithMapFrame(story, "menu_repaint", [] { TopScreen()->Paint(); });
+});
+
+const Bench flingStep([] {
+  constexpr int kRows = 500;
+  constexpr int32_t kStepPixels = 30;  // A brisk fling, soon after its start.
+  Story story;
+  SettingsList items;
+  for (int i = 0; i < kRows; ++i) items.AddString(FormatWide(u"Setting %d", i), u"Harbour Street", false);
+  story.Do([&] {
+    TrMenuDialog page(nullptr, u"OptionsDlg");
+    page.SetItems(items);
+    page.DoModal();
+  });
+  // The first pass makes the rows, as a user's first fling does.
+  const auto list = TopScreen()->GetKeyboard()->Find<ScrollListElement>(u"list");
+  int32_t step = -kStepPixels;
+  CompareWithMapFrame(story, "fling_step", [&] {
+    if (!list->ScrollBy(step)) step = -step;
+    list->PresentStep();
+  });
+  story.Stop();
+});
+
+}  // namespace
