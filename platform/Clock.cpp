@@ -1,7 +1,9 @@
 #include "platform/Clock.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <ctime>
 #include <mutex>
@@ -82,6 +84,14 @@ void SetZone(const char* name) {
     unsetenv("TZ");
   }
   tzset();
+}
+
+void SetFixedZone(int minutesEast) {
+  constexpr int kMaxMinutes = 24 * 60 - 1;
+  const int minutes = std::abs(std::clamp(minutesEast, -kMaxMinutes, kMaxMinutes));
+  char rule[32];  // such a rule counts westward
+  std::snprintf(rule, sizeof rule, "LOC%c%d:%02d", minutesEast < 0 ? '+' : '-', minutes / 60, minutes % 60);
+  SetZone(rule);
 }
 
 TestClock::TestClock(uint32_t tick, int64_t utcMicros) {

@@ -22,6 +22,8 @@ int32_t ZoneOffsetSec(int64_t unixSeconds, bool* daylight = nullptr);
 int64_t LocalToUnix(int year, int month, int day, int hour, int minute, int second);
 // Another zone by the machine's name for it ("Europe/Vienna"); empty gives the machine's own.
 void SetZone(const char* name);
+// A zone without summer time, so many minutes east of UTC.
+void SetFixedZone(int minutesEast);
 
 // A clock that stands still until it is moved. Sleep moves it and returns at once.
 class TestClock {

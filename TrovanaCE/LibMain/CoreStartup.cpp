@@ -12,6 +12,7 @@
 #include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
+#include "app/DayNightTask.h"
 #include "core/CoreScope.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
@@ -57,6 +58,7 @@ private:
   Published<ObjectLayers> objects_{core_.objects};
   Published<UserLayers> ownObjects_{core_.ownObjects};
   Published<TrNaviView> view_{core_.view};
+  std::optional<DayNightTask> dayNight_;
 };
 
 Core::Core(PresentPixels present) : presenter_(std::move(present)) {
@@ -69,7 +71,9 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
 
 // Saves first; then the members go, the last one first. After a start that failed there is nothing to save.
 Core::~Core() {
+  if (app_.IsGpsScanning()) app_.SetGpsOn(false);  // or the port that is being tried would be saved as the user's
   app_.SaveSettings(true);
+  app_.CloseHwKeys();
   ReleaseSkin();
   core_.events.RemoveFilter(&tapFilter_);
 }
@@ -87,6 +91,7 @@ bool Core::Start() {
   app_.SetMapActive(false);
   ShowProgress(u"Initialising protocols...");
   app_.StartProtocols();
+  dayNight_.emplace(app_, *app_.GetTaskScheduler());
   ShowProgress(u"Loading atlas...");
   ShowProgress(u"Loading menu...");
   app_.InitProgramVersion();
@@ -143,10 +148,12 @@ bool Core::MakeView() {
 
 bool Core::LoadSettings() {
   ShowProgress(u"Loading settings...");
+  app_.OpenHwKeys();
   app_.LoadHotKeys();
   ShowProgress(u"Loading graphics...");
   if (!InitMenusAtStart()) return false;
   ShowProgress(u"Initialising dialogs...");
+  app_.SetDefaultVoice();
   app_.LoadRoutePresentations();
   app_.LoadSettingsAtStart();
   ReloadMenus();

@@ -9,6 +9,8 @@
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"
 #include "core/TrWnd.h"
+#include "gpsrx/TrackLog.h"
+#include "guidance/voice/VoicePrompts.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/TrNaviView.h"
 #include "netsvc/TcpSocket.h"
@@ -98,6 +100,13 @@ void FreeMapMemory() {
   maps->CloseAllCharts();
 }
 
+void WriteTrackPoint(const SystemMessage& fix) {
+  GetCoreContext().workSpace->GetTrackLog()->WriteTrackPoint(fix.Double(5), fix.Double(7), static_cast<float>(fix.P(1)),
+                                                             fix.P(2));
+}
+
+void FlushVoice() { GetCoreContext().workSpace->GetVoicePrompts()->Flush(); }
+
 // What is the same on every screen.
 void OnAnyScreen(const SystemMessage& message) {
   CoreContext& core = GetCoreContext();
@@ -107,6 +116,8 @@ void OnAnyScreen(const SystemMessage& message) {
     case kSaveSettings:
       GetApp().SaveSettings(true);
       return;
+    case kOnGps:
+      return WriteTrackPoint(message);
     case kMute:
       return GetApp().SetSoundOn(message.P(1) == 0);
     case kShowPopup:
@@ -144,6 +155,7 @@ void CoreHandlers::OnMapScreen(SystemMessage& message) {
     case kGestChange:
       return OnFingers(message);
     case kJavaTimer:
+      FlushVoice();
       GetCoreContext().workSpace->TickAll();
       return GetApp().OnTimer();
     case kScreenSize:
@@ -173,6 +185,7 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
     case kMouseMove:
       return dialog.OnModalEvent(message);
     case kJavaTimer:
+      FlushVoice();
       // Not the root scheduler: the dialog may have been opened by one of the jobs that it is running.
       if (TaskScheduler* jobs = GetApp().GetTaskScheduler()) jobs->Tick(platform::TickCount());
       return dialog.OnModalEvent(message);

@@ -38,6 +38,8 @@ void HostCommands::RunAll() {
 void HostCommands::Run(std::string_view text) {
   if (text == "Minimize") return Minimize();
   if (text == "Maximize") return Maximize();
+  if (text.starts_with("GPSOn")) return gps_.SwitchOn(text);
+  if (text == "GPSOff") return gps_.SwitchOff();
   if (text == "vibrate") {
     platform::Vibrate(kVibrateMs);
   } else if (Skip(text, "Orientation-")) {
@@ -57,6 +59,7 @@ void HostCommands::Run(std::string_view text) {
 }
 
 void HostCommands::Minimize() {
+  gps_.Pause();
   GetCoreContext().minimized = true;
   window_.Minimize();
   AddSystemMessage(SystemMessageId::kSetSleepState, 1);
@@ -69,4 +72,5 @@ void HostCommands::Maximize() {
 
 void HostCommands::OnActivated() {
   if (GetCoreContext().minimized.exchange(false)) AddSystemMessage(SystemMessageId::kSetSleepState, 0);
+  gps_.Resume();
 }

@@ -1,6 +1,9 @@
 // Carries out what the core wants of the device: the texts of core/HostCommandQueue.h. Host thread only.
 //
 //   Minimize, Maximize             the window
+//   GPSOn COM1 baud4800 timeSync0 timeSyncMin1000 pause0
+//                                  opens the receiver; with pause1 it rests while the window is minimised
+//   GPSOff
 //   Orientation-User, -Landscape, -Portrait
 //   Volume 60                      for the prompts that follow, in percent
 //   \Navi\Voice\...\left.wav       a prompt; the name may end with "*"
@@ -13,6 +16,7 @@
 
 #include <string_view>
 
+#include "LibMain/GpsPort.h"
 #include "LibMain/Sound.h"
 #include "platform/Window.h"
 
@@ -24,6 +28,7 @@ public:
   void RunAll();
   // The window is in front again, whoever brought it there.
   void OnActivated();
+  bool IsGpsActive() const { return gps_.IsActive(); }
 
 private:
   void Run(std::string_view text);
@@ -32,6 +37,7 @@ private:
 
   platform::Window& window_;
   SoundQueue& sounds_;
+  GpsPort gps_;
   int volumePercent_ = 60;
   int userOrientation_ = -1;  // as it was before the first change
 };

@@ -13,6 +13,7 @@ using platform::LowHalf;
 
 namespace {
 
+constexpr uint32_t kKeepAliveTimer = 4659, kKeepAlivePeriodMs = 5000;
 constexpr uint32_t kCommandTimer = 4660, kCommandPeriodMs = 30;
 constexpr uint32_t kPowerTimer = 4662, kPowerPeriodMs = 10000;
 // Sent by other programs to bring the navigation back to the front.
@@ -48,6 +49,7 @@ bool MainWindow::Create() {
 }
 
 void MainWindow::Run() {
+  window_.SetTimer(kKeepAliveTimer, kKeepAlivePeriodMs);
   window_.SetTimer(kCommandTimer, kCommandPeriodMs);
   window_.SetTimer(kPowerTimer, kPowerPeriodMs);
   window_.Run();
@@ -115,6 +117,7 @@ void MainWindow::OnPaint() {
 }
 
 void MainWindow::OnTimer(intptr_t id) {
+  if (id == kKeepAliveTimer) window_.KeepAwake(commands_.IsGpsActive());
   if (id == kCommandTimer) commands_.RunAll();
   if (id == kPowerTimer) OnPower();
 }

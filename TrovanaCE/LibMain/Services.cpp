@@ -2,12 +2,18 @@
 
 #include <algorithm>
 
+#include "LibMain/GpsPort.h"
 #include "LibMain/StartupError.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/XmlDoc.h"
+#include "core/TrApp.h"
 
-Services::Services() {
+Services::Services() : voicePrompts_([] { return GetApp().GetVolume(); }) {
+  workSpace_.gpsState = &gpsState_;
+  workSpace_.trackLog = &trackLog_;
+  workSpace_.packages = &packages_;
+  workSpace_.voicePrompts = &voicePrompts_;
   workSpace_.icons = &icons_;
   workSpace_.textures = &textures_;
   workSpace_.poiTags = &poiTags_;
@@ -15,6 +21,8 @@ Services::Services() {
   workSpace_.historyLogger = &historyLogger_;
   workSpace_.processManager = &processManager_;
 }
+
+Services::~Services() { SetFixSink({}); }
 
 bool Services::Load(int screenWidth, int screenHeight) {
   const std::u16string folder = GetProgramDir();
@@ -41,6 +49,11 @@ bool Services::Load(int screenWidth, int screenHeight) {
   history_.SetFolder(WithSeparator(folder));
   history_.Load();
   poiTags_.Reset(resCatalog_.GetDictionary(u"GeneralPOI"));
+  packages_.Refresh();
+  SetFixSink([this, &app = GetApp()](const GpsFix& fix) {
+    gpsState_.OnFix(fix);
+    if (fix.status == kGpsOpenFailed) app.SetGpsOpenFailed(true);
+  });
   return true;
 }
 

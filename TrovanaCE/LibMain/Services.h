@@ -10,6 +10,10 @@
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
 #include "core/CoreContext.h"
+#include "gpsrx/GpsState.h"
+#include "gpsrx/TrackLog.h"
+#include "guidance/voice/VoicePrompts.h"
+#include "mapdata/packages/PackageManager.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "overlays/MarkersLayer.h"
 #include "style/PoiTagIndex.h"
@@ -18,6 +22,7 @@
 class Services {
 public:
   Services();
+  ~Services();
   Services(const Services&) = delete;
   Services& operator=(const Services&) = delete;
 
@@ -36,6 +41,10 @@ private:
   ImageSet textures_;
   std::unique_ptr<jFontSet> fonts_;
   PoiTagIndex poiTags_;
+  GpsState gpsState_{&resCatalog_};
+  TrackLog trackLog_;
+  PackageManager packages_;
+  VoicePrompts voicePrompts_;
   TrMarkersLayer history_{u"history"};
   HistoryLogger historyLogger_{true};
   SrvProtProcessManager processManager_{workSpace_.GetRootScheduler(), historyLogger_};

@@ -1,11 +1,68 @@
-// The GPS receiver, the voice, and the device's battery and phone.
+// The GPS receiver, the voice, and the device's battery and phone. The device is reached only through commands for the host.
 //
-// A group of the application object (app/Application.h). Core thread only.
+// A group of the application object (app/Application.h). Core thread only, but for SetGpsOpenFailed.
 #pragma once
+
+#include <atomic>
+#include <optional>
 
 #include "core/TrApp.h"
 
 class AppReceiver : public virtual TrApp {
 public:
+  bool IsGpsOn() const override { return gpsOn_; }
+  // With port 0 it searches: ports 1 to 9 at 4800 baud, then at each higher speed, ten seconds each. The port that answers
+  // becomes the setting.
+  void SetGpsOn(bool on) override;
+  // Choosing another port ends a search.
+  void SetComPort(int port) override;
+  bool IsTrackOn() const override;
+  void SetTrackOn(bool on) override;
   TrackLog* GetTrackLog() override;
+  double GetGpsState() const override;
+  GpsStatus GetGpsStatus() const override;
+  bool IsGpsReceiving() const override;
+  bool IsGpsScanning() const override { return searchTick_.has_value(); }
+  void SetGpsOpenFailed(bool failed) override { openFailed_ = failed; }
+  // It ends a search, or else has the map follow the car.
+  void InvokeNavPanel() override;
+
+  bool IsSoundOn() const override;
+  void SetSoundOn(bool on) override;
+  std::vector<std::u16string> GetVoicePacks() const override;
+  std::u16string GetVoicePack() const override;
+  void SetVoicePack(std::u16string_view name) override;
+  void SetDefaultVoice() override;
+  void PlaySound(std::u16string_view name, bool moreFollows = false) override;
+  void Vibrate() override;
+
+  void SetBacklight(bool on) override;
+  void OnBattery(int percent, bool charging) override;
+  int GetBatteryIcon() const override;
+  int GetBatteryLevel() const override { return batteryPercent_; }
+  bool IsCharging() const override { return charging_; }
+  void OnPhoneLine(int percent) override { phonePercent_ = percent; }
+  int GetPhoneSignalIcon() const override;
+  int GetPhoneLine() const override { return phonePercent_; }
+  void OpenUrl(std::u16string_view url) override;
+  void CallPhone(std::u16string_view number) override;
+  void OpenHwKeys() override;
+  void CloseHwKeys() override;
+
+protected:
+  // On every tick: moves the search on, and tells the user of a port that can't be opened.
+  void WatchReceiver();
+
+private:
+  void PushGpsOnCommand() const;
+  void ScanNextGpsPort();
+  void EndSearch();
+  void SaveComSettings(int port, int speed);
+
+  bool gpsOn_ = false;
+  std::optional<uint32_t> searchTick_;  // when the port that is being tried was opened
+  std::atomic<bool> openFailed_ = false;
+  int batteryPercent_ = -1;
+  bool charging_ = false;
+  int phonePercent_ = -1;
 };

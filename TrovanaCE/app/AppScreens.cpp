@@ -84,6 +84,7 @@ void AppScreens::SetLanguage(int id) {
   GetSkinResources().SetLanguage(static_cast<uint32_t>(id < 1 ? GetSystemLanguageId() : id));
   if (menusLoaded_) ReloadMenus();
   LoadPoiTags();
+  SetDefaultVoice();
 }
 
 void AppScreens::LoadPoiTags() {

@@ -35,11 +35,11 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kTraffic:
       return false;
     case Keeper::kReceiver:
-      return false;
+      return Work();
     case Keeper::kTripComputer:
       return false;
     case Keeper::kVoice:
-      return false;
+      return Work();
     case Keeper::kSkin:
       return !GetLanguages().empty();
     case Keeper::kConnection:
@@ -89,6 +89,7 @@ bool TrApplication::OnNavKey(int key) {
 }
 
 void TrApplication::OnTimer() {
+  WatchReceiver();
   RepeatZoom();
   TickPopup();
 }

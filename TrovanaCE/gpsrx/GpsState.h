@@ -21,7 +21,7 @@ public:
   // The position at this moment; false when there is none. True may still come with a negative status, so check that
   // too. `newest` takes the newest fix as it arrived, unless the run is empty.
   bool GetPosition(GpsFixRecord& position, GpsFixRecord* newest = nullptr);
-  // The HDOP of the last fix or read-out, or a GpsStatus.
+  // The HDOP of the last fix or read-out, or a GpsFixStatus.
   int32_t GetStatus() const;
 
   // During a simulation only simulated fixes count. Switching it either way begins a new run.

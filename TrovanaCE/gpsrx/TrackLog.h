@@ -20,7 +20,7 @@ public:
   // The receiver is switched on and off; the latter breaks the track. Both are false while nothing is recorded.
   bool GpsStarted();
   bool GpsStopped();
-  // The quality is an HDOP or a GpsStatus. False also when there is nothing to write: no recording, no receiver, or no
+  // The quality is an HDOP or a GpsFixStatus. False also when there is nothing to write: no recording, no receiver, or no
   // new position.
   bool WriteTrackPoint(double latitude, double longitude, float quality, int32_t altitudeM);
 

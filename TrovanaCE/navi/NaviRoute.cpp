@@ -5,6 +5,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "guidance/voice/VoicePrompts.h"
 #include "netsvc/traffic/JamManager.h"
 
 NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene)
@@ -20,6 +21,8 @@ void NaviRoute::InitRouting(MapsDocument& maps) {
   }
   manager_ = std::make_unique<jRouteManager>(maps, jams_.get());
   manager_->SetRouteHooks(this);
+  manager_->SetGuidance(&guidance_);
+  manager_->SetWavePlayer(workSpace_.GetVoicePrompts());
   manager_->SetRouteSet(&points_);
   line_.SetRouteManager(manager_.get());
 }
@@ -43,6 +46,7 @@ void NaviRoute::DrawRouteManager(const Frame& frame) {
 }
 
 void NaviRoute::DrawOverlays(const Frame& frame) {
+  if (manager_) arrows_.DrawManeuverArrows(frame.device, frame.params, frame.camera, manager_->GetRouteView());
   frame.Draw(markers_);
   frame.Draw(points_);
   car_.SetApproachDistance(GetApp().IsViewCarZone() ? static_cast<uint32_t>(std::max(GetApp().GetWarnApproach(), 0))

@@ -10,6 +10,8 @@
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/SavedRoutes.h"
+#include "guidance/Guidance.h"
+#include "overlays/ManeuverArrows.h"
 #include "overlays/MarkersLayer.h"
 #include "overlays/RouteLineLayer.h"
 #include "overlays/RouteOverlay.h"
@@ -59,10 +61,12 @@ private:
   WorkSpace& workSpace_;
   SavedRoutes points_;
   TrRouteLineLayer line_;
+  ManeuverArrows arrows_;
   TrMarkersLayer markers_{u"markers"};
   TrRouteOverlay car_;
   TrTrackLayer track_;
   bool wantsRedraw_ = false;
+  Guidance guidance_;
   std::unique_ptr<JamStore> jams_;
   std::unique_ptr<jRouteManager> manager_;  // It goes first, since it uses the others.
 };

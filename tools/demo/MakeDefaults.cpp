@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::string_view kDevice = "screen=1000x600\n";
+constexpr std::string_view kDevice = "screen=1000x600\nCOM1=\\Navi\\drive.nmea\n";
 
 constexpr std::string_view kHotKeys = R"(1|HotKeys|65001
 4D "@ic_menu" "@mainscreens" "mainscreens"
@@ -38,6 +38,9 @@ bool WriteDefaults() {
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
   IniSetBool(u"subset_startmenu", false);
+  // The receiver is a recorded drive: it begins when the user asks for it, and its time is long past.
+  IniSetBool(u"subset_autostartgps", false);
+  IniSetBool(u"subset_sync_gps", false);
   return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) &&
          WriteUnlessThere(ProgramPath(u"HotKeys.dat"), kHotKeys) &&
          WriteUnlessThere(ProgramPath(u"QM.dat"), kQuickMenu);

@@ -11,6 +11,7 @@
 #include "MakeLangPack.h"
 #include "MakeResources.h"
 #include "MakeSplash.h"
+#include "MakeVoices.h"
 #include "TrUtils/Paths.h"
 #include "platform/Files.h"
 
@@ -25,6 +26,7 @@ constexpr struct {
     {"language pack", WriteLangPack},
     {"splash pictures", WriteSplash},
     {"charts", WriteCharts},
+    {"voices", WriteVoices},
     {"defaults", WriteDefaults},
 };
 

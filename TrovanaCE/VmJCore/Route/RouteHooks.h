@@ -35,8 +35,7 @@ struct GuidanceFix {
   EdgeProjection projection;
   int32_t way = 0;
   MapRouter* router = nullptr;  // for the names of roads off the route; may be null
-  bool routeActive = false;
-  bool onRoute = false;
+  uint32_t node = kNoIndex;     // the way's place in the record being driven; none off the route
   bool matched = false;
 };
 
@@ -44,9 +43,10 @@ class GuidanceHooks {
 public:
   virtual ~GuidanceHooks() = default;
 
-  // The router is that of the record's chart and layer, and has a graph. Null when no list can be built.
+  // The router is that of the record's chart and layer, and has a graph. The next record and its router may be null.
+  // Null when no list can be built.
   virtual std::shared_ptr<const ManeuverList> BuildManeuvers(MapRouter& router, const jRouteRecord& record,
-                                                             const jRouteRecord* next) = 0;
+                                                             const jRouteRecord* next, MapRouter* nextRouter) = 0;
   virtual std::vector<RouteItem> BuildRouteItems(const ManeuverList& maneuvers) = 0;
   // The block has another list now, or none.
   virtual void OnRouteSet(const RouteGuidance& guidance) = 0;

@@ -1,10 +1,14 @@
 #include "VmJCore/Route/RouteManager.h"
 
 #include "VmJCore/Graphics/text/drawText.h"
+#include "VmJCore/Route/follow/RouteTracking.h"
 #include "VmJCore/Route/manager/RouteKeeper.h"
 
 jRouteManager::jRouteManager(MapsDocument& maps, JamStore* jams)
-    : keeper_(std::make_unique<RouteKeeper>(maps, jams)), view_(keeper_->Guidance()), access_(*keeper_) {}
+    : keeper_(std::make_unique<RouteKeeper>(maps, jams)),
+      tracking_(std::make_unique<RouteTracking>(*keeper_)),
+      view_(keeper_->Guidance()),
+      access_(*keeper_) {}
 
 jRouteManager::~jRouteManager() = default;
 
@@ -40,6 +44,22 @@ void jRouteManager::SetRouteSettings(const RouteSettingsRecord& record) {
   keeper_->Guard().Run("SetRouteSettings", [&] {
     keeper_->Journal().WriteSettings(record);
     keeper_->ApplySettings(record);
+  });
+}
+
+bool jRouteManager::CalcStateOnRoute(const RouteEndpoint& fix, uint32_t tick) {
+  return keeper_->Guard().Run("CalcStateOnRoute", [&] { return tracking_->CalcStateOnRoute(fix, tick); });
+}
+
+void jRouteManager::SetTick(uint32_t tick) { keeper_->SetFixTick(tick); }
+
+bool jRouteManager::GetCurEdgeInfo(RoadElementInfo& info) {
+  return keeper_->Guard().Run("GetCurEdgeInfo", [&] { return tracking_->GetCurEdgeInfo(info); });
+}
+
+void jRouteManager::AnswerJamSuspicion(bool isJam) {
+  keeper_->Guard().Run("AnswerJamSuspicion", [&] {
+    if (PassageLog* passages = tracking_->Passages()) passages->AnswerJamSuspicion(isJam);
   });
 }
 

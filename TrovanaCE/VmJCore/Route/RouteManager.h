@@ -18,6 +18,7 @@ class JamStore;
 class MapsDocument;
 class RouteHooks;
 class RouteKeeper;
+class RouteTracking;
 class SavedRoutes;
 class VoicePlayer;
 class jGraphics;
@@ -44,6 +45,17 @@ public:
   // A record that differs makes the route again; one that isn't valid changes nothing.
   void SetRouteSettings(const RouteSettingsRecord& record);
 
+  // ---- Following the car
+  // For each position of the car, also an unset one when it is lost. It may make the route again, speak, and report an
+  // arrival. True when the route view can be asked for the car's place on the road.
+  bool CalcStateOnRoute(const RouteEndpoint& fix, uint32_t tick);
+  // Lets the manager's time pass without a fix.
+  void SetTick(uint32_t tick);
+  // The road under the car; false when it is on none.
+  bool GetCurEdgeInfo(RoadElementInfo& info);
+  // The driver's answer to TrApp::AskSendJam.
+  void AnswerJamSuspicion(bool isJam);
+
   // ---- Reading it
   bool IsRoute() const;
   const jRouteResult& GetRouteView() const { return view_; }
@@ -60,6 +72,7 @@ public:
 
 private:
   const std::unique_ptr<RouteKeeper> keeper_;
+  const std::unique_ptr<RouteTracking> tracking_;
   const jRouteResult view_;
   const jRouteAccess access_;
 };

@@ -30,6 +30,7 @@ public:
   virtual std::vector<std::u16string> GetVoicePacks() const { return {}; }
   virtual std::u16string GetVoicePack() const { return {}; }
   virtual void SetVoicePack(std::u16string_view) {}
+  virtual void SetDefaultVoice() {}  // looks for the voices of the current language
   virtual void PlaySound(std::u16string_view /*name*/, bool /*moreFollows*/ = false) {}
   virtual void OnSoundPlayed(std::u16string_view /*name*/) {}
   virtual void Vibrate() {}

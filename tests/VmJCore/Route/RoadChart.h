@@ -41,7 +41,13 @@ public:
     chart.Set(ChartNumber::kMapId, 7);
     chart.Set(ChartNumber::kVersion, 3);
     const GeoPoint centre = {sheet_.info.lat, sheet_.info.lon};
-    chart.AddMember("coverage", CoverageSheet({centre.lon - 1, centre.lat - 1, centre.lon + 1, centre.lat + 1}));
+    const Box box = {centre.lon - 1, centre.lat - 1, centre.lon + 1, centre.lat + 1};
+    const MapRect rect = box.Rect();
+    chart.Set(ChartNumber::kWest, static_cast<uint32_t>(rect.left));
+    chart.Set(ChartNumber::kSouth, static_cast<uint32_t>(rect.top));
+    chart.Set(ChartNumber::kEast, static_cast<uint32_t>(rect.right));
+    chart.Set(ChartNumber::kNorth, static_cast<uint32_t>(rect.bottom));
+    chart.AddMember("coverage", CoverageSheet(box));
     chart.Set(ChartText::kCoverage, "coverage");
     chart.AddMember("roads", sheet_.Build());
     chart.AddMember("graph", graph);

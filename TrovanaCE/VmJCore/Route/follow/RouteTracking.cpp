@@ -1,0 +1,226 @@
+#include "VmJCore/Route/follow/RouteTracking.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VmJCore/Route/JamStore.h"
+#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/RouteHooks.h"
+#include "core/TrApp.h"
+#include "mapdata/ChartTable.h"
+
+namespace {
+
+constexpr uint32_t kFullStepMs = 950;
+constexpr uint32_t kSlowStepMs = 10000;
+constexpr int32_t kGoodHdop = 3;
+constexpr double kMaxOvershootM = 200;
+
+RouterKind OtherLayer(RouterKind layer) {
+  return layer == RouterKind::kRoads ? RouterKind::kYards : RouterKind::kRoads;
+}
+
+bool IsMoreDetailed(const RouteMapSet& maps, int chart, int than) {
+  const ChartRecord *a = maps.GetMap(chart), *b = maps.GetMap(than);
+  return a && b && a->displayScale < b->displayScale;
+}
+
+}  // namespace
+
+RouteTracking::RouteTracking(RouteKeeper& keeper) : keeper_(keeper), approach_(keeper.Settings().offRouteSetM) {
+  keeper_.SetFollower(this);
+}
+
+bool RouteTracking::CalcStateOnRoute(const RouteEndpoint& fix, uint32_t tick) {
+  keeper_.SetFixTick(tick);
+  keeper_.Journal().WriteFix(fix);
+  const ProfileScope scope("csor", kSlowStepMs);
+  const bool isQuick = fullStepTick_ && keeper_.GetFixTick() - *fullStepTick_ < kFullStepMs;
+  if (!isQuick) fullStepTick_ = keeper_.GetFixTick();
+  const bool isGuided = StepOnRoute(fix, isQuick ? kQuick : kFull);
+  if (!isGuided) keeper_.Guidance().ResetGuidanceState();
+  if (tracker_ && tracker_->Passages().TakeJamSuspicion()) GetApp().AskSendJam();
+  return isGuided;
+}
+
+bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
+  if (std::isnan(fix.position.lat) || std::isnan(fix.position.lon)) return false;
+  if (!fix.position.IsSet()) {
+    lastFix_.reset();
+    onRouteFix_.reset();
+    return false;
+  }
+  const int chartHere = step == kFull ? keeper_.Maps().FindMapAt(fix.position) : -1;
+  if (JamStore* jams = keeper_.Jams(); jams && chartHere != -1) {
+    jams->SetListenerCharts(RouteKeeper::kCarChartKey, {&chartHere, 1});
+    jams->SelectForward(chartHere);
+  }
+
+  const bool hadFix = lastFix_.has_value();
+  if (HoldsOffFirstFix(fix)) return false;
+  lastFix_ = fix;
+  const bool isDue = recalcThrottle_.Due(keeper_.GetFixTick());
+  const Recalc recalc = isDue && keeper_.HasRoutingStarted() ? kMayRecalc : kKeepRoute;
+  if (hadFix && keeper_.Maker().Current()) return FollowRoute(fix, recalc, chartHere);
+  if (recalc == kMayRecalc && !keeper_.Maker().HasNoDestination()) {
+    return keeper_.MakeRouteCore(MakeReason::kFirstFix, &fix);
+  }
+  GuidanceStep(fix, kKeepRoute);
+  return true;
+}
+
+// A poor first fix is passed over once, in the hope of a better one.
+bool RouteTracking::HoldsOffFirstFix(const RouteEndpoint& fix) {
+  if (!firstFixTick_) firstFixTick_ = keeper_.GetFixTick();
+  const int32_t holdMs = std::min(fix.hdop, 10) - kGoodHdop;
+  return !lastFix_ && holdMs > 0 && keeper_.GetFixTick() - *firstFixTick_ < static_cast<uint32_t>(holdMs);
+}
+
+bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere) {
+  if (chartHere != -1 && recalc == kMayRecalc) {
+    if (IsMoreDetailed(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart)) {
+      return keeper_.MakeRouteCore(MakeReason::kBetterChart);
+    }
+    if (!mapCheck_.Check(keeper_.Maps(), fix.position)) return keeper_.MakeRouteCore(MakeReason::kLeftChart);
+  }
+
+  // A car that leaves the route right at its next point has driven through it.
+  const bool wasClose = approach_.IsClose();
+  const bool hasLeftRoute = !GuidanceStep(fix, recalc);
+  if (hasLeftRoute && !wasClose) {
+    if (recalc == kMayRecalc) keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
+  } else if (way_ != 0 && approach_.IsEnabled()) {
+    const double restM = keeper_.Guidance().totals.distToEndM;
+    if (hasLeftRoute || approach_.Step(restM, keeper_.GetFixTick()) || (restM < kMaxOvershootM && HasPassedEnd()))
+      Arrive();
+  }
+  return true;
+}
+
+// False when the car is on a road, but not on the route.
+bool RouteTracking::GuidanceStep(const RouteEndpoint& fix, Recalc recalc) {
+  const bool wasLost = way_ == 0;
+  way_ = 0;
+  std::shared_ptr<MapRouter> router = FindRouter(fix.position);
+  if (router) Track(*router, fix);
+  if (way_ == jEdgeTracker::kOffGraph && !keeper_.Maker().Current()) {
+    router = keeper_.Maps().FindRouter(chart_, OtherLayer(layer_));
+    if (router) Track(*router, fix);
+  }
+  if (way_ == 0 || way_ == jEdgeTracker::kOffGraph) {
+    if (wasLost) onRouteFix_.reset();
+    if (way_ == 0) keeper_.Guidance().ResetGuidanceState();
+    return way_ == 0;
+  }
+  const bool isOnRoute = tracker_->GetRouteIndex() != kNoIndex;
+  if (isOnRoute || recalc == kKeepRoute) Guide(*router, fix);
+  return isOnRoute;
+}
+
+// That of the route, or else that of the chart under the car.
+std::shared_ptr<MapRouter> RouteTracking::FindRouter(GeoPoint position) {
+  const RouteMapSet& maps = keeper_.Maps();
+  if (const jRouteRecord* record = keeper_.Maker().Current()) return maps.GetRouter(record->chart, record->layer);
+  const int chart = maps.FindMapAt(position);
+  std::shared_ptr<MapRouter> router = chart == chart_ ? maps.GetRouter(chart, layer_) : nullptr;
+  return router ? router : maps.GetRouter(chart);
+}
+
+void RouteTracking::RebuildTracker(int chart, RouterKind layer) {
+  if (tracker_ && chart == chart_ && layer == layer_) return;
+  chart_ = chart;
+  layer_ = layer;
+  tracker_ = std::make_unique<jEdgeTracker>(keeper_.Options().recordPassages);
+}
+
+void RouteTracking::Track(MapRouter& router, const RouteEndpoint& fix) {
+  RebuildTracker(router.Source().GetMapIndex(), router.Source().Kind());
+  std::shared_ptr<MapRouter> other = keeper_.Maps().FindRouter(chart_, OtherLayer(layer_));
+  if (other && !(other->Graph() && other->Source().Sheet())) other = nullptr;
+  tracker_->OnFix(router, other.get(), fix, keeper_.GetFixTick(), keeper_.Settings().offRouteM);
+  way_ = tracker_->GetWay();
+  if (fix.isSimulated) tracker_->Passages().ClearPassages();
+}
+
+void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
+  const EdgeProjection& projection = tracker_->GetProjection();
+  const bool matched = tracker_->IsPositionFresh();
+  GuidanceHooks* hooks = keeper_.GetGuidanceHooks();
+  RouteGuidance& guidance = keeper_.Guidance();
+  if (hooks) {
+    hooks->GenerateInstructions(guidance,
+                                {.fix = fix,
+                                 .tick = keeper_.GetFixTick(),
+                                 .position = matched ? router.Source().SheetToGeo(projection.point) : fix.position,
+                                 .projection = projection,
+                                 .way = way_,
+                                 .router = &router,
+                                 .node = tracker_->GetRouteIndex(),
+                                 .matched = matched});
+  }
+  onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
+}
+
+// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
+bool RouteTracking::HasPassedEnd() const {
+  const ManeuverList* list = keeper_.Guidance().maneuvers.get();
+  if (!list || tracker_->GetRouteIndex() + 1 != list->nodes.size() || !tracker_->IsPositionFresh()) return false;
+  const double beyond = tracker_->GetProjection().along - list->route.finish.along;
+  return way_ > 0 ? beyond > 0 : beyond < 0;
+}
+
+// The driver is told last, when the rest of the route is in force: the message may keep the core busy for a while.
+void RouteTracking::Arrive() {
+  jRouteMaker& maker = keeper_.Maker();
+  const RouteEndKind kind = maker.Current()->finishKind;
+  const GeoPoint point = maker.Current()->finish.point;
+  if (kind == RouteEndKind::kBorder) return approach_.Disable();  // leaving the chart makes the next route
+  if (kind == RouteEndKind::kVia) {
+    // The rest of the route is made from here, and the bare fix may lie nearer to another road.
+    const RouteEndpoint here = tracker_->GetRouteIndex() != kNoIndex ? onRouteFix_.value_or(*lastFix_) : *lastFix_;
+    keeper_.StopoverReached(&here);
+  } else {
+    kind == RouteEndKind::kRouteEnd ? maker.ClearRoute() : maker.DropPassedPoint();
+    keeper_.ApplyRoute(true);
+  }
+  if (keeper_.Hooks() && kind != RouteEndKind::kYardExit) {
+    keeper_.Hooks()->OnRoutePointReached(point, kind == RouteEndKind::kVia ? u"@stopover" : u"@finish");
+  }
+}
+
+void RouteTracking::OnRouteMade(MakeReason reason) {
+  if (reason != MakeReason::kNewJams) recalcThrottle_.Mark(keeper_.GetFixTick());
+}
+
+void RouteTracking::OnRouteApplied(bool fromRouteStart) {
+  approach_.Disable();
+  const std::shared_ptr<const ManeuverList> list = keeper_.Guidance().maneuvers;
+  if (list) RebuildTracker(list->route.chart, list->route.layer);
+  if (tracker_) tracker_->SetRoute(list);
+  if (!list) {
+    way_ = 0;
+    return;
+  }
+  if (fromRouteStart) tracker_->PutOnRouteStart();
+  mapCheck_.Set(list->route.chart, keeper_.Settings().offRouteM);
+  // The panels show the new route at once, not only after the next fix.
+  if (lastFix_) GuidanceStep(*lastFix_, kKeepRoute);
+  approach_.Enable();
+}
+
+void RouteTracking::OnSettingsChanged(const RouteSettingsRecord& old) {
+  if (old.offRouteM != keeper_.Settings().offRouteSetM) approach_ = jApproachDetector(keeper_.Settings().offRouteSetM);
+}
+
+void RouteTracking::OnAtlasCleared() {
+  tracker_.reset();
+  chart_ = -1;
+  way_ = 0;
+  mapCheck_ = {};
+  approach_.Disable();
+}
+
+bool RouteTracking::GetCurEdgeInfo(RoadElementInfo& info) const {
+  if (!tracker_ || !tracker_->IsPositionFresh()) return false;
+  return keeper_.GetElementInfo(chart_, layer_, static_cast<uint32_t>(std::abs(tracker_->GetWay())), info);
+}

@@ -1,0 +1,74 @@
+#include "gpsrx/GpsReceiver.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kRetryMs = 1000;
+constexpr uint32_t kPassMs = 300;
+constexpr size_t kReadBytes = 2048;
+
+int BaudRate(int baud) {
+  constexpr int kRates[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200, 19200};
+  return baud >= 1 && baud <= 9 ? kRates[baud - 1] : std::max(baud, 0);
+}
+
+}  // namespace
+
+bool GpsReceiver::Start(int port, int baud, ClockSyncSettings clockSync) {
+  clockSync_ = clockSync;
+  if (IsRunning()) return true;
+  const int rate = BaudRate(baud);
+  if (!port_.Open(port, rate)) {
+    platform::Sleep(kRetryMs);  // a wireless port may need a moment to appear
+    if (!port_.Open(port, rate)) {
+      sink_({.status = kGpsOpenFailed});
+      return false;
+    }
+  }
+  running_ = true;
+  try {
+    thread_ = std::thread(&GpsReceiver::ThreadProc, this, port, rate);
+  } catch (const std::system_error&) { Stop(); }
+  return IsRunning();
+}
+
+void GpsReceiver::Stop() {
+  EndThread();
+  sink_({.status = kGpsStopped});
+}
+
+void GpsReceiver::EndThread() {
+  {
+    std::lock_guard lock(mutex_);
+    running_ = false;
+  }
+  stopped_.notify_all();
+  port_.Close();
+  if (thread_.joinable()) thread_.join();
+  port_.Close();  // the thread may just have opened it again
+}
+
+void GpsReceiver::ThreadProc(int port, int baud) {
+  char bytes[kReadBytes];
+  while (running_) {
+    const int count = port_.Read(bytes, sizeof bytes, kPassMs);
+    if (count >= 0) {
+      stream_.Feed({bytes, static_cast<size_t>(count)}, clockSync_);
+      continue;
+    }
+    stream_.Break();
+    port_.Close();
+    if (WaitToRetry()) port_.Open(port, baud);
+  }
+  stream_.Break();
+}
+
+// False when the receiver is stopped meanwhile.
+bool GpsReceiver::WaitToRetry() {
+  std::unique_lock lock(mutex_);
+  return !stopped_.wait_for(lock, std::chrono::milliseconds(kPassMs), [this] { return !running_; });
+}

@@ -1,0 +1,42 @@
+// The receiver on a COM port: a thread of its own reads the port and hands fixes to the sink.
+//
+// One thread, the host's, starts and stops it. The sink hears fixes on the reader thread and the outcome of a start or
+// stop on the caller's, never both at once. A receiver that is unplugged is opened again when it is back.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "gpsrx/NmeaStream.h"
+#include "platform/Serial.h"
+
+class GpsReceiver {
+public:
+  explicit GpsReceiver(FixSink sink) : sink_(sink), stream_(std::move(sink)) {}
+  ~GpsReceiver() { EndThread(); }
+  GpsReceiver(const GpsReceiver&) = delete;
+  GpsReceiver& operator=(const GpsReceiver&) = delete;
+
+  // A baud of 1 to 9 is an index into the usual rates, and 0 leaves the rate as it is. While the receiver runs, only the
+  // clock settings change. When the port can't be opened, the sink gets kGpsOpenFailed and the result is false.
+  bool Start(int port, int baud, ClockSyncSettings clockSync);
+  // Waits for the reader thread; then the sink gets kGpsStopped.
+  void Stop();
+  bool IsRunning() const { return thread_.joinable(); }
+
+private:
+  void ThreadProc(int port, int baud);
+  bool WaitToRetry();
+  void EndThread();
+
+  FixSink sink_;
+  NmeaStream stream_;
+  platform::SerialPort port_;
+  std::atomic<ClockSyncSettings> clockSync_;
+  std::atomic<bool> running_ = false;
+  std::mutex mutex_;
+  std::condition_variable stopped_;
+  std::thread thread_;
+};

@@ -1,0 +1,189 @@
+#include "guidance/Guidance.h"
+
+#include <algorithm>
+
+#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/RouteSettings.h"
+#include "geo/Directions.h"
+#include "guidance/maneuvers/CloseManeuvers.h"
+#include "guidance/maneuvers/ManeuverBuilder.h"
+
+namespace {
+
+constexpr double kMovingKmh = 4;
+constexpr uint32_t kParkedMs = 600'000;
+constexpr size_t kMaxRoadName = 63;
+
+void NoteMovement(RouteGuidance& guidance, const GuidanceFix& fix) {
+  if (guidance.lastTick == 0 || TicksBetween(guidance.lastTick, fix.tick) > kParkedMs) guidance.moving = false;
+  guidance.lastTick = fix.tick;
+  if (fix.fix.speedKmh > kMovingKmh) guidance.moving = true;
+}
+
+// The same place, counted in the direction in which the way is driven.
+PlaceOnElement AsDriven(PlaceOnElement place, const GuidanceFix& fix) {
+  const uint32_t last = fix.projection.segmentCount - 1;
+  place = {std::min(place.segment, last), std::clamp(place.t, 0.0, 1.0)};
+  return fix.way > 0 ? place : PlaceOnElement{last - place.segment, 1 - place.t};
+}
+
+// The car's place on the record's line, whose first element begins at the start.
+PlaceOnElement PlaceOnRoute(const jRouteRecord& route, uint32_t node, const GuidanceFix& fix) {
+  PlaceOnElement place = AsDriven({fix.projection.segment, fix.projection.t}, fix);
+  if (node == 0) {
+    const PlaceOnElement start = AsDriven(route.start.place, fix);
+    if (place.segment < start.segment) return {};
+    if (place.segment == start.segment) place.t = place.t > start.t ? (place.t - start.t) / (1 - start.t) : 0;
+    place.segment -= start.segment;
+  }
+  place.segment += route.firstPoints[node];
+  return place;
+}
+
+PanelKind PanelKindOf(const ManeuverNode& maneuver, RouteEndKind endKind) {
+  using enum ManeuverType;
+  if (!maneuver.announce) return PanelKind::kNone;
+  switch (maneuver.type) {
+    case kTurn:
+    case kSharpTurn:
+    case kMerge:
+      return maneuver.left ? PanelKind::kLeft : PanelKind::kRight;
+    case kKeepSide:
+    case kKeepOtherSide:
+      return maneuvers::GoesLeft(maneuver) ? PanelKind::kKeepLeft : PanelKind::kKeepRight;
+    case kUturn:
+    case kTurnBack:
+      return PanelKind::kUturn;
+    case kRoundabout:
+      return PanelKind::kRoundabout;
+    case kEnd:
+      if (endKind == RouteEndKind::kVia) return PanelKind::kStopover;
+      return endKind == RouteEndKind::kRouteEnd ? PanelKind::kFinish : PanelKind::kNone;
+    default:
+      return PanelKind::kNone;
+  }
+}
+
+// Fills what changes only from one element to the next.
+void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& state) {
+  const ManeuverNode& here = list.nodes[node];
+  const ManeuverNode& next = list.nodes[here.nextManeuver];
+  state.currentRoad = list.route.NameOf(node).substr(0, kMaxRoadName);
+  state.nextKind = PanelKindOf(next, list.route.finishKind);
+  state.distNodeToManeuver = std::max(here.distToManeuver - here.length, 0.0);
+  state.nextNode = ToU16Index(next.index);
+  if (!next.next) return;
+
+  const ManeuverNode& after = list.nodes[next.next->nextManeuver];
+  state.afterKind = PanelKindOf(after, list.route.finishKind);
+  state.distNextToAfter = next.next->distToManeuver;
+  state.afterNode = ToU16Index(after.index);
+  // A ramp or a roundabout has no name, so the next named road stands for it.
+  std::u16string_view name = list.route.NameOf(next.next->index);
+  for (size_t i = after.index; name.empty() && i < list.nodes.size(); ++i) name = list.route.NameOf(i);
+  state.nextRoad = name.substr(0, kMaxRoadName);
+}
+
+void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node) {
+  GuidanceState& state = guidance.state;
+  // An element that the car wasn't matched to stays new until it is.
+  guidance.lastElement = fix.matched ? fix.way : 0;
+  guidance.currentNode = node;
+  state.currentNode = ToU16Index(node);
+  state.currentRoad.clear();
+  state.nextRoad.clear();
+  state.nextKind = state.afterKind = PanelKind::kNone;
+  state.distNodeToManeuver = state.distNextToAfter = kUnset;
+  state.nextNode = state.afterNode = kNoIndex16;
+  if (!fix.matched) return;
+  if (node != kNoIndex) return DescribeRoadAhead(*guidance.maneuvers, node, state);
+  if (!fix.router || !fix.router->Cache()) return;
+  const uint32_t street = fix.router->Cache()->Street(static_cast<uint32_t>(std::abs(fix.way)));
+  state.currentRoad = fix.router->Source().GetObjectName(street).substr(0, kMaxRoadName);
+}
+
+// On the last element it is the straight line to the finish, which grows again once the car has passed it.
+double MetresToNodeEnd(const jRouteRecord& route, const ManeuverNode& node, const GuidanceFix& fix) {
+  if (node.next) return RemainingOnEdge(fix.projection, fix.way < 0) * route.MetresPerUnit();
+  if (route.points.empty()) return GeoDistanceMeters(fix.position, route.finish.matched);
+  const PlanePoint finish = route.points.back();
+  return std::hypot(finish.x - fix.projection.point.x, finish.y - fix.projection.point.y) * route.MetresPerUnit();
+}
+
+void MeasureRest(RouteGuidance& guidance, const GuidanceFix& fix) {
+  const jRouteRecord& route = guidance.maneuvers->route;
+  RouteTotals& totals = guidance.totals;
+  if (guidance.currentNode == kNoIndex) {
+    totals.distToEndM = route.lengthM;
+    totals.timeToEndSec = route.timeSec;
+    totals.offRouteM = GeoDistanceMeters(fix.fix.position, route.start.matched);
+    return;
+  }
+  const ManeuverNode& node = guidance.maneuvers->nodes[guidance.currentNode];
+  const double restM = guidance.state.distToNodeEnd = MetresToNodeEnd(route, node, fix);
+  totals.distToEndM = restM + (node.next ? node.next->distToEnd : 0);
+  totals.timeToEndSec =
+      CalcTimeSec(restM, route.items[node.index].speed * 3.6) + (node.next ? node.next->timeToEnd : 0);
+  totals.offRouteM = GeoDistanceMeters(fix.fix.position, fix.position);
+}
+
+void PlaceCar(GuidanceState& state, const GuidanceFix& fix) {
+  state.fix = fix.fix;
+  RouteEndpoint& car = state.routePosition;
+  car.position = fix.matched ? fix.position : fix.fix.position;
+  car.speedKmh = fix.fix.speedKmh;
+  car.courseDeg = fix.fix.courseDeg;
+  car.height = fix.matched ? fix.projection.height : int16_t{0};
+  if (fix.matched && fix.projection.bearingDeg) {
+    car.courseDeg = NormalizeDeg180(*fix.projection.bearingDeg + (fix.way < 0 ? 180 : 0));
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<const ManeuverList> Guidance::BuildManeuvers(MapRouter& router, const jRouteRecord& record,
+                                                             const jRouteRecord* next, MapRouter* nextRouter) {
+  return BuildManeuverList(router, record, next, nextRouter);
+}
+
+std::vector<RouteItem> Guidance::BuildRouteItems(const ManeuverList& maneuvers) { return MakeRouteItems(maneuvers); }
+
+void Guidance::OnRouteSet(const RouteGuidance& guidance) {
+  announcer_.SetRoute(guidance.maneuvers ? &guidance.maneuvers->route : nullptr);
+}
+
+void Guidance::SetWarnings(const jRouteSettings& settings) {
+  announcer_.SetWarnings(
+      {settings.warnSec, settings.warnShortDist, settings.warnLongDist, settings.warnLongDistPeriodic});
+}
+
+void Guidance::GenerateInstructions(RouteGuidance& guidance, const GuidanceFix& fix) {
+  NoteMovement(guidance, fix);
+  const uint32_t node = guidance.maneuvers && fix.node < guidance.maneuvers->nodes.size() ? fix.node : kNoIndex;
+  guidance.maneuverNode = fix.matched ? node : kNoIndex;
+  guidance.matchDetail = fix.projection;
+  const PlaceOnElement place =
+      node != kNoIndex ? PlaceOnRoute(guidance.maneuvers->route, node, fix) : PlaceOnElement{kNoIndex, 0};
+  guidance.polylinePoint = place.segment;
+  guidance.segmentFraction = place.t;
+
+  const bool wasReset = !guidance.state.fix.position.IsSet();
+  const bool isNewElement = fix.way != guidance.lastElement || node != guidance.currentNode || wasReset;
+  if (isNewElement) EnterElement(guidance, fix, node);
+  if (guidance.maneuvers) MeasureRest(guidance, fix);
+  PlaceCar(guidance.state, fix);
+  guidance.state.totals = guidance.totals;
+  if (guidance.state.distNodeToManeuver >= 0 && guidance.state.distToNodeEnd >= 0)
+    Announce(guidance, fix, isNewElement);
+}
+
+void Guidance::Announce(const RouteGuidance& guidance, const GuidanceFix& fix, bool isNewElement) {
+  const std::vector<ManeuverNode>& nodes = guidance.maneuvers->nodes;
+  const ManeuverNode& next = nodes[nodes[guidance.currentNode].nextManeuver];
+  const double distanceM = guidance.state.distNodeToManeuver + guidance.state.distToNodeEnd;
+  if (isNewElement) {
+    const bool isFollowed = next.next && next.next->distToManeuver <= maneuvers::kThenM;
+    announcer_.SetManeuvers(next, isFollowed ? &nodes[next.next->nextManeuver] : nullptr, distanceM, fix.tick);
+  }
+  if (guidance.moving && announcer_.IsAbout(next)) announcer_.Update(distanceM, fix.fix.speedKmh, fix.tick);
+}

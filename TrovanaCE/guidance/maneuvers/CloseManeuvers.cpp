@@ -1,0 +1,100 @@
+#include "guidance/maneuvers/CloseManeuvers.h"
+
+#include "VmJCore/Route/graph/RoadTables.h"
+#include "guidance/maneuvers/JunctionRules.h"
+
+namespace maneuvers {
+
+using enum ManeuverType;
+
+namespace {
+
+bool IsKeepOrTurn(const ManeuverNode& node) { return IsKeep(node.type) || node.type == kTurn; }
+
+// True when a long stretch of minor one-way streets begins right behind the maneuver, before the next one.
+bool LeadsToOneWayStretch(const ManeuverContext& context, const ManeuverNode& first, const ManeuverNode& second) {
+  if (!context.specialMap || (first.type == kUturn && !first.edge.twoWay) || first.edge.kind == kBridge) return false;
+  const double unitM = context.minUseEdge * context.metresPerUnit;
+  double drivenM = 0, oneWayM = 0;
+  for (const ManeuverNode* node = first.next; node != second.next; node = node->next) {
+    const ManeuverEdge& edge = node->edge;
+    drivenM += node->length;
+    if (!edge.twoWay && edge.yard != kNoIndex && IsUnlistedRoad(edge.kind, edge.category)) {
+      oneWayM += node->length;
+    } else if (drivenM > 0.75 * unitM) {
+      break;
+    }
+  }
+  const ManeuverNode* behind = first.next->next;
+  const bool leadsToBridge = behind && (behind->objectAt != 0 ? behind->objectAt : behind->objectTo) == kBridge;
+  return oneWayM > (leadsToBridge ? 3.5 : 2) * unitM;
+}
+
+// Two bends to one side that add up to an ordinary turn become that turn, at the first junction.
+bool MergeIntoOneTurn(ManeuverNode& first, ManeuverNode& second) {
+  const bool left = GoesLeft(first);
+  if (!IsKeepOrTurn(first) || !IsKeepOrTurn(second) || left != GoesLeft(second) || !second.next) return false;
+  const double bend = AngleDiffDeg(second.next->edge.startAngle, first.edge.endAngle);
+  if (ClassifyByAngle(std::fabs(bend)) != kTurn || (bend < 0) != left) return false;
+  first.type = kTurn;
+  first.left = left;
+  first.announce = second.announce;
+  first.count = second.count;
+  first.count2 = second.count2;
+  first.markDistance = second.markDistance;
+  first.then = first.near = first.combined = first.oneway = false;
+  first.turnAngle = second.turnAngle;
+  first.objectAt = second.objectAt;
+  first.objectTo = second.objectTo;
+  first.objectAhead = second.objectAhead;
+  first.landmark = second.landmark;
+  second.type = kNone;
+  return true;
+}
+
+// Returns the node to go on with.
+ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
+  first.near = true;
+  if (IsKeep(first.type) && second.type == kTurn && second.objectTo == kBridge && GoesLeft(first) == second.left) {
+    first.type = kNone;
+    first.then = first.near = false;
+    return &second;
+  }
+  if (MergeIntoOneTurn(first, second)) return &first;
+  if (first.objectAt != 0 || first.objectTo != 0 || first.landmark != 0) {
+    if (IsQuayKind(first.objectAt) && (IsQuayKind(second.objectAt) || IsQuayKind(second.objectTo))) {
+      second.objectAt = second.objectTo = 0;
+    }
+    return &second;
+  }
+  if (IsQuayKind(first.objectAhead) && IsQuayKind(second.objectTo)) first.objectAhead = 0;
+  first.combined = first.objectAhead == 0 && first.type == kTurn && second.type == kTurn;
+  return first.combined ? second.next : &second;
+}
+
+// Returns the node to go on with, or null.
+ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& first) {
+  double distanceM = 0;
+  ManeuverNode* second = first.next;
+  for (; second; second = second->next) {
+    distanceM += second->length;
+    if (second->type != kNone) break;
+  }
+  if (!second) return nullptr;
+  if (LeadsToOneWayStretch(context, first, *second)) first.oneway = true;
+  if (distanceM > kThenM) return second;
+
+  if (first.objectTo == second->objectTo) first.objectTo = 0;
+  if (first.objectAhead == second->objectTo) first.objectAhead = 0;
+  if (IsKeep(first.type) && IsKeep(second->type) && GoesLeft(first) == GoesLeft(*second)) return second;
+  first.then = true;
+  return distanceM > kNearM ? second : LinkNearPair(first, *second);
+}
+
+}  // namespace
+
+void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
+  for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
+}
+
+}  // namespace maneuvers

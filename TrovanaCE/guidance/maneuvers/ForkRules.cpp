@@ -1,0 +1,108 @@
+// Junctions with no branch or with one.
+#include <algorithm>
+
+#include "VmJCore/Route/graph/RoadTables.h"
+#include "guidance/maneuvers/EdgeGeometry.h"
+#include "guidance/maneuvers/JunctionRules.h"
+
+namespace maneuvers {
+
+using enum ManeuverType;
+
+namespace {
+
+// True when the first speed is clearly the higher one. The factor grows with the gap.
+bool SpeedGapFactor(int fast, int slow, double& factor) {
+  if (slow + 9 >= fast) return false;
+  if (fast < 130) factor *= (121.0 - slow) / (130 - fast);
+  return fast <= 40 || fast > slow + 10;
+}
+
+struct Fork {
+  const ManeuverEdge& arriving;
+  const ManeuverEdge& chosen;
+  const ManeuverEdge& branch;
+  double x = chosen.relAngleMirrored;
+  double y = branch.relAngleMirrored;
+  double separation = Separation(x, y);
+  bool leavesMainRoad = arriving.rank > chosen.rank&& arriving.rank == branch.rank;
+  bool sameStreet = IsSameStreet(arriving, chosen);
+  bool chosenDominates = Dominates(arriving, chosen, branch);
+
+  // A two-way road goes on, and the branch leaves it to the left.
+  bool PassesBranchOnLeft() const {
+    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesMainRoad) return false;
+    if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;
+    return x <= kSlightBend || x / kSlightBend * x < std::fabs(y);
+  }
+
+  bool StaysOnFasterRoad() const {
+    double factor = 1;
+    return separation > kSlightBend && std::fabs(y) > kSlightBend && branch.kind != kSlipRoad && sameStreet &&
+           chosenDominates && SpeedGapFactor(arriving.speed, branch.speed, factor) &&
+           SpeedGapFactor(chosen.speed, branch.speed, factor) &&
+           x < kStraightTolerance * factor * std::min(separation / kSlightBend, 5.0);
+  }
+
+  bool GoesStraightOn() const {
+    const double margin = kKeepLimit - (kStraightTolerance - x);
+    const bool branchContinues = (arriving.kind == branch.kind && branch.kind != 0) || arriving.roadId == branch.roadId;
+    return x < kStraightTolerance && separation > margin && std::fabs(y) > margin &&
+           (arriving.kind == chosen.kind || sameStreet) && !branchContinues && branch.kind != kSlipRoad &&
+           arriving.category == chosen.category && arriving.rank >= branch.rank;
+  }
+
+  ManeuverType ClassifyNarrow(bool& announce) const {
+    if (arriving.twoWay && !branch.allowedAgain) announce = false;
+    const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
+    if (!announce || branchLeaves || (!branch.twoWay && !branch.allowedAgain)) return kNone;
+    return x < y ? kKeepOtherSide : kKeepSide;
+  }
+
+  ManeuverType ClassifyWide(bool turnsLeft) const {
+    const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsLeft;
+    if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
+    if (std::fabs(y) > 180 - kHalfTurn && x < kHalfTurn) return kMerge;
+    if (!leavesMainRoad) {
+      if (x < kSlightBend) return kNone;
+      if (x < kKeepLimit && Separation(std::fabs(y), x) > kKeepLimit && branch.kind != kSlipRoad) return kNone;
+    }
+    return y > 0 && x < y ? kKeepOtherSide : ClassifyByAngle(x, !leavesMainRoad, sameStreet);
+  }
+};
+
+}  // namespace
+
+ManeuverType ClassifyBend(const ManeuverEdge& arriving, const ManeuverEdge& chosen) {
+  return Separation(arriving.endAngle, chosen.startAngle) < kBendIsTurn ? kNone : kTurn;
+}
+
+ManeuverType ClassifyByAngle(double angle, bool requireBend, bool wideKeep) {
+  if (requireBend && angle < kSlightBend) return kNone;
+  if (angle < (wideKeep ? kHalfTurn : kKeepLimit)) return kKeepSide;
+  if (angle < kTurnLimit) return kTurn;
+  return angle < kSharpLimit ? kSharpTurn : kUturn;
+}
+
+bool IsSameStreet(const ManeuverEdge& arriving, const ManeuverEdge& other) {
+  return arriving.yard != kNoIndex &&
+         (arriving.yard == other.yard || (IsQuayKind(arriving.kind) && IsQuayKind(other.kind)));
+}
+
+bool Dominates(const ManeuverEdge& arriving, const ManeuverEdge& candidate, const ManeuverEdge& other) {
+  if (arriving.category != candidate.category) return false;
+  return candidate.rank > other.rank || (IsSameStreet(arriving, candidate) && candidate.speed > other.speed) ||
+         other.speed <= candidate.speed / 2 ||
+         ((candidate.category == 9 || candidate.category == 10) && other.category == 3);
+}
+
+ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& chosen,
+                          const ManeuverEdge& branch, bool& announce) {
+  if (IsMinorBranch(context, node, branch)) return ClassifyBend(node.edge, chosen);
+  if (node.edge.category == 1 && chosen.category == 1 && branch.kind == kRamp) return kNone;
+  const Fork fork = {node.edge, chosen, branch};
+  if (fork.PassesBranchOnLeft() || fork.StaysOnFasterRoad() || fork.GoesStraightOn()) return kNone;
+  return fork.separation < kForkSpread ? fork.ClassifyNarrow(announce) : fork.ClassifyWide(node.left);
+}
+
+}  // namespace maneuvers

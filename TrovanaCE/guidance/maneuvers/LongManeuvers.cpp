@@ -1,0 +1,126 @@
+#include "guidance/maneuvers/LongManeuvers.h"
+
+#include <algorithm>
+
+#include "VmJCore/Route/MapRouter.h"
+#include "guidance/maneuvers/EdgeGeometry.h"
+#include "guidance/maneuvers/JunctionRules.h"
+
+namespace maneuvers {
+
+using enum ManeuverType;
+
+namespace {
+
+// After a shorter stretch of roundabout the driver still remembers which exit to take.
+constexpr double kRemindOfExitM = 100;
+
+bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
+  if (!node.next->next || !(node.type == kTurn || node.type == kSharpTurn || IsKeep(node.type))) return false;
+  // A silent first step would hide the second, and the second may be a maneuver of another sort.
+  if (!node.announce || node.next->type == kRoundabout || node.next->type == kUturn) return false;
+  const uint64_t unit = context.minUseEdge;
+  const ManeuverNode* back = node.next->next;
+  if (back->edge.graphLength < 2 * unit / 3 && back->next) back = back->next;
+  if (Separation(node.edge.endAngle, back->edge.startAngle) < kTurnLimit) return false;
+
+  const ManeuverEdge& link = node.next->edge;
+  if (link.graphLength > (link.kind == kCrossover ? 2 * unit : 3 * unit / 2)) return false;
+  // A link that outranks both its neighbours is a road of its own.
+  return link.graphLength <= unit ||
+         !(Dominates(link, link, node.edge) && Dominates(link, link, node.next->next->edge));
+}
+
+// Three streets of different names are two turns, however short the middle one is.
+bool MayBeOneStreet(const ManeuverEdge& a, const ManeuverEdge& b, const ManeuverEdge& c) {
+  if (a.kind == kYard || b.kind == kYard || b.kind == kParking || c.kind == kParking) return false;
+  return a.yard == b.yard || b.yard == c.yard || a.yard == c.yard || std::max({a.yard, b.yard, c.yard}) == kNoIndex;
+}
+
+}  // namespace
+
+bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
+  const ManeuverEdge& chosen = node.next->edge;
+  if (chosen.kind != kRoundaboutRoad) {
+    if (!entry_) return false;
+    Leave(node);
+  } else if (!entry_) {
+    entry_ = &node;
+    node.type = kRoundabout;
+    node.count = node.count2 = 1;
+  } else {
+    for (const ManeuverEdge& exit : node.branches) {
+      if (!exit.allowed || exit.kind == kRoundaboutRoad) continue;
+      ++(exit.relAngle < chosen.relAngle ? entry_->count2 : entry_->count);
+    }
+  }
+  return true;
+}
+
+// Only the exits on the side where the route leaves count.
+void RoundaboutTracker::Leave(ManeuverNode& node) {
+  const ManeuverEdge& exit = node.next->edge;
+  const auto ring = std::ranges::find_if(node.branches, [](auto& b) { return b.allowed && b.kind == kRoundaboutRoad; });
+  const bool left = ring != node.branches.end() && exit.relAngle < ring->relAngle;
+  entry_->left = node.left = left;
+  if (left) entry_->count = entry_->count2;
+  node.type = kTurn;
+  node.announce = left || (node.length > kRemindOfExitM && exit.relAngleMirrored > kForkSpread);
+  entry_ = nullptr;
+}
+
+void DetectTwoStepUTurns(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
+  for (ManeuverNode& node : nodes.first(nodes.size() - 1)) {
+    ManeuverNode& link = *node.next;
+    if (node.type == kSharpTurn && !node.edge.twoWay && !link.edge.twoWay && node.edge.yard == link.edge.yard) {
+      node.type = kUturn;  // from one carriageway onto the other
+    } else if (IsTwoStepUTurn(context, node) && MayBeOneStreet(node.edge, link.edge, link.next->edge)) {
+      node.type = kUturn;
+      node.count = 0;
+      link.type = kNone;
+    }
+  }
+}
+
+// The driver may turn anywhere on the stretch that is driven twice, so the announcement comes where it begins.
+void DetectTurnBack(std::span<ManeuverNode> nodes) {
+  for (ManeuverNode& node : nodes.first(nodes.size() - 1)) {
+    if (node.type != kUturn || node.next->edge.element != -node.edge.element) continue;
+    node.type = kTurnBack;
+    ManeuverNode* begin = node.prev;
+    if (!begin) continue;
+    const ManeuverNode* back = node.next->next;
+    for (; begin->prev && back && back->next; back = back->next, begin = begin->prev) {
+      if (begin->type != kNone || begin->edge.element != -back->edge.element) break;
+    }
+    begin->type = kTurnBackStretch;
+    begin->announce = false;
+  }
+}
+
+bool IsHighwayMerge(const ManeuverNode& node) {
+  return node.objectTo == kHighway &&
+         std::ranges::any_of(node.branches, [](const ManeuverEdge& b) { return IsHighwayCategory(b.category); });
+}
+
+// The record ends in the middle of a road, so the road's continuation is the fork's one branch.
+void ClassifyYardGate(const ManeuverContext& context, ManeuverNode& last, const jRouteRecord& route,
+                      const jRouteRecord& next, MapRouter& nextRouter) {
+  const auto before = std::find_if(route.points.rbegin(), route.points.rend(),
+                                   [&](PlanePoint point) { return point != route.points.back(); });
+  if (before == route.points.rend()) return;
+  last.edge.endAngle = DirectionAngle(*before, route.points.back());
+  ManeuverEdge straightOn = last.edge;
+  straightOn.startAngle = last.edge.endAngle;
+  straightOn.relAngle = straightOn.relAngleMirrored = 0;
+
+  const ManeuverContext nextContext(nextRouter.Source().MetresPerUnit());
+  ManeuverEdge chosen = MakeManeuverEdge(nextContext, nextRouter, next.ways.front(), &next.items.front());
+  last.turnAngle = chosen.relAngle = AngleDiffDeg(chosen.startAngle, last.edge.endAngle);
+  chosen.relAngleMirrored = std::fabs(chosen.relAngle);
+  last.left = chosen.relAngle < 0;
+  last.type = ClassifyFork(context, last, chosen, straightOn, last.announce);
+  (route.layer == RouterKind::kRoads ? last.objectTo : last.objectAt) = kYard;
+}
+
+}  // namespace maneuvers

@@ -1,0 +1,18 @@
+// Turns a record of a route into its maneuvers, and these into the items that panels and arrows draw. Core thread only.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VmJCore/Route/GuidanceTypes.h"
+
+class MapRouter;
+
+// The routers are those of the two records. The next record, which may be null, matters only where this one ends at the
+// gate of a yard. Null for an empty record, and for one that doesn't fit its router's roads.
+std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const jRouteRecord& route,
+                                                      const jRouteRecord* next = nullptr,
+                                                      MapRouter* nextRouter = nullptr);
+
+// One item for each node.
+std::vector<RouteItem> MakeRouteItems(const ManeuverList& list);

@@ -1,0 +1,77 @@
+// The thresholds by which junctions are judged, and the kinds of road that the rules know by name.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+#include "VmJCore/Route/GuidanceTypes.h"
+
+namespace maneuvers {
+
+// Angles in degrees, measured from straight on.
+constexpr double kStraightTolerance = 3;  // below it a road is practically straight
+constexpr double kSlightBend = 10;        // a smaller bend is no maneuver
+constexpr double kStraightMargin = 22.5;
+constexpr double kKeepLimit = 30;   // below it the driver keeps to a side rather than turns
+constexpr double kForkSpread = 40;  // roads that lie closer together form a fork
+constexpr double kHalfTurn = 45;
+constexpr double kBendIsTurn = 60;  // from here on a bend is a turn even without a branch
+constexpr double kWideGap = 75;     // roads that lie farther apart can't be confused
+constexpr double kTurnLimit = 150;  // from here on a turn is sharp
+constexpr double kSharpLimit = 174;
+
+// Lengths in metres.
+struct jManeuverSettings {
+  static constexpr double kEdgeAngleM = 40;  // how far into an element its direction is measured
+  static constexpr double kUseEdgeM = 40;    // a shorter road only connects two others
+  static constexpr double kMarkerM = 100;    // how far behind a maneuver a road object is still named
+};
+
+// Kinds of road. Most of them are also the codes of road objects, to which the last two are added.
+enum Kind : uint32_t {
+  kRoundaboutRoad = 1,
+  kSideRoad = 2,
+  kRamp = 3,
+  kCrossover = 4,  // between two carriageways
+  kBridge = 5,
+  kTunnel = 6,
+  kMainLink = 9,
+  kUnderBridge = 10,
+  kViaduct = 11,
+  kUnderViaduct = 12,
+  kCrossing = 14,
+  kFuel = 16,
+  kSlipRoad = 21,
+  kParking = 22,
+  kQuay = 24,
+  kBridgeQuay = 25,
+  kHighway = 27,
+  kYard = 28,
+};
+
+inline bool IsHighwayCategory(uint32_t category) { return category == 9 || category == 16 || category == 18; }
+inline bool IsRampKind(uint32_t kind) { return kind == kRamp || kind == kSlipRoad; }
+inline bool IsKeep(ManeuverType type) {
+  return type == ManeuverType::kKeepSide || type == ManeuverType::kKeepOtherSide;
+}
+// The side that the driver is told.
+inline bool GoesLeft(const ManeuverNode& node) { return node.left != (node.type == ManeuverType::kKeepOtherSide); }
+
+// How far two directions lie apart, from 0 to 180.
+inline double Separation(double a, double b) { return std::fabs(AngleDiffDeg(a, b)); }
+
+// What one build knows of its chart. The lengths are those of the settings in sheet units.
+struct ManeuverContext {
+  explicit ManeuverContext(double metresPerSheetUnit, bool isSpecialMap = false)
+      : metresPerUnit(metresPerSheetUnit), specialMap(isSpecialMap) {}
+
+  uint32_t ToUnits(double metres) const { return RoundToUint(metres / metresPerUnit); }
+
+  double metresPerUnit;
+  bool specialMap;  // a chart on which stretches of one-way streets are announced
+  uint32_t referenceLength = ToUnits(jManeuverSettings::kEdgeAngleM);
+  uint32_t minUseEdge = ToUnits(jManeuverSettings::kUseEdgeM);
+  uint32_t maxMarker = ToUnits(jManeuverSettings::kMarkerM);
+};
+
+}  // namespace maneuvers

@@ -1,0 +1,114 @@
+#include "guidance/voice/VoiceAnnouncer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kMaxFinalLeadSec = 10;
+constexpr double kLeadSec = 3;
+constexpr double kMinLeadM = 50;
+constexpr double kKilometreStageKmh = 100;  // slower cars hear nothing at 1000 m
+
+constexpr uint32_t kKmMarks[] = {0, 2, 5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 250, 300, 400, 500};
+constexpr uint32_t kFarKm = 5;
+// The kilometres wait, so that they don't run into the maneuver just made.
+constexpr uint32_t kKmDelayMs = 4000;
+
+// The largest mark below the distance, or the one before it when that would come too soon.
+uint32_t NextKmMark(uint32_t km) {
+  const size_t above = static_cast<size_t>(std::ranges::lower_bound(kKmMarks, km) - kKmMarks);
+  if (above < 2) return 0;
+  const uint32_t mark = kKmMarks[above - 1], before = kKmMarks[above - 2];
+  return km - mark < (mark - before) * 0.6 ? before : mark;
+}
+
+}  // namespace
+
+void VoiceAnnouncer::SetRoute(const jRouteRecord* record) {
+  current_ = second_ = nullptr;
+  // The end of a record is a place within its last way, which the key doesn't tell.
+  if (!record || (key_.second == 0 && record->finish.matched != finish_)) key_ = {};
+  if (!record) return;
+  finish_ = record->finish.matched;
+  setting_.endKind = record->finishKind;
+  setting_.leftTraffic = record->leftTraffic;
+}
+
+void VoiceAnnouncer::SetManeuvers(const ManeuverNode& current, const ManeuverNode* second, double distanceM,
+                                  uint32_t tick) {
+  // Noise may put the car back before a junction that it has passed, which must not be announced again.
+  if (current_ && current.index < current_->index) return;
+  current_ = &current;
+  second_ = second;
+  const std::pair key = {current.edge.element, current.next ? current.next->edge.element : 0};
+  if (key == key_) return;
+  key_ = key;
+  minDistM_ = distanceM;
+  setTick_ = tick;
+  nextMarkKm_.reset();
+  stage_ = kFresh;
+  AnnouncementStage(distanceM);
+}
+
+void VoiceAnnouncer::WaitFor(Stage stage, double distanceM, std::u16string_view word) {
+  stage_ = stage;
+  setting_.stageDistM = distanceM;
+  setting_.stageWord = word;
+}
+
+// Chooses the announcement that comes after the one just made.
+void VoiceAnnouncer::AnnouncementStage(double distanceM) {
+  constexpr double kAtOnceM = 1e9;
+  constexpr struct {
+    double fromM;
+    Stage stage;
+    double distanceM;
+    std::u16string_view word;
+  } kFirstStages[] = {
+      {570, kFar, 500, u"in0500"}, {470, kFar, 400, u"in0400"},  {390, kFar, 350, u"in0350"},
+      {340, kFar, 300, u"in0300"}, {290, kNear, 250, u"in0250"}, {220, kNear, 200, u"in0200"},
+  };
+
+  if (stage_ > kNear && current_->type == ManeuverType::kTurnBack) return WaitFor(kFinal, kAtOnceM);
+  if (stage_ == kFresh && distanceM > 1000) return WaitFor(kKilometre, 1000, u"in1000");
+  if (stage_ >= kKilometre) {
+    if (current_->markDistance != 0) distanceM = std::min<double>(distanceM, current_->markDistance);
+    for (const auto& row : kFirstStages) {
+      const bool fits = row.stage == kFar ? distanceM > row.fromM : distanceM >= row.fromM;
+      if (fits) return WaitFor(row.stage, row.distanceM, row.word);
+    }
+  }
+  if (stage_ == kFar && warnings_.shortDistance && distanceM > 150) return WaitFor(kNear, 150, u"in0150");
+  WaitFor(stage_ == kFinal ? kDone : kFinal);
+}
+
+void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
+  if (!current_) return;
+  phraseThrottle_.SetNow(tick);
+  CheckLongDistance(distanceM, tick);
+  if (stage_ == kDone) return;
+  minDistM_ = std::min(minDistM_, distanceM);
+  const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
+  if (minDistM_ > setting_.stageDistM + std::max(speedKmh / 3.6 * leadSec, kMinLeadM)) return;
+  if (minDistM_ > 1 && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
+  AnnouncementStage(minDistM_);
+}
+
+void VoiceAnnouncer::SayManeuver() {
+  if (!player_) return;
+  if (phraseThrottle_.Due() && ComposePhrase(*player_, setting_, *current_, second_)) phraseThrottle_.Mark();
+  player_->Say({}, false);
+}
+
+void VoiceAnnouncer::CheckLongDistance(double distanceM, uint32_t tick) {
+  const bool isFirst = !nextMarkKm_;
+  if (nextMarkKm_ == 0u) return;
+  if (isFirst ? TicksBetween(setTick_, tick) < kKmDelayMs : RoundToUint(distanceM) > *nextMarkKm_ * 1000) return;
+  const uint32_t km = RoundToUint(distanceM / 1000);
+  if (isFirst && km < kFarKm) {
+    nextMarkKm_ = 0;
+    return;
+  }
+  if (player_ && (isFirst ? warnings_.longDistance : warnings_.longDistancePeriodic)) SayDistanceKm(*player_, km);
+  nextMarkKm_ = NextKmMark(km);
+}

@@ -1,0 +1,116 @@
+#include "mapdata/packages/PackageInfo.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cstring>
+
+#include "TrUtils/ByteStream.h"
+#include "TrUtils/CodePage.h"
+#include "TrUtils/ErrorLog.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/UtilFile.h"
+#include "TrUtils/ZipArchive.h"
+#include "mapdata/packages/KeyValueText.h"
+
+namespace {
+
+std::u16string ToText(const std::vector<uint8_t>& bytes) {
+  std::u16string text(bytes.size() / 2, 0);
+  if (!text.empty()) std::memcpy(text.data(), bytes.data(), text.size() * 2);
+  if (text.starts_with(u'\uFEFF')) text.erase(0, 1);
+  return text;
+}
+
+std::u16string_view WithoutLeadingSeparators(std::u16string_view name) {
+  return name.substr(std::min(name.find_first_not_of(u"\\/"), name.size()));
+}
+
+// Empty when the member would land outside the target.
+std::u16string MemberPath(std::u16string_view target, const ZipEntry& member) {
+  return ResolveBelow(target, WithoutLeadingSeparators(MbToWcs(member.name, kCpSystem)));
+}
+
+bool ExtractFile(ZipArchive& archive, const ZipEntry& member, const std::u16string& path) {
+  MakeDirTree(PathFolder(path));
+  UtilFile file;
+  if (!file.OpenWrite(path)) {
+    LogPrintf("Cannot create file %s", WcsToMb(path).c_str());
+    return false;
+  }
+  if (archive.ExtractMember({member.name}, file) && file.Close()) return true;
+  LogPrintf("Error writing file %s", WcsToMb(path).c_str());
+  return false;
+}
+
+bool ExtractAll(std::u16string_view archivePath, std::u16string_view folder) {
+  ZipArchive archive;
+  if (!archive.Open(archivePath)) return false;
+  folder = WithoutLeadingSeparators(folder);
+  const std::u16string target = folder.empty() ? VoicePath() : ResolveBelow(VoicePath(), folder);
+  const std::vector<ZipEntry> members = archive.Entries();
+  const auto leavesTarget = [&](const ZipEntry& member) { return MemberPath(target, member).empty(); };
+  if (target.empty() || std::ranges::any_of(members, leavesTarget)) {
+    LogPrintf("The package '%s' names files outside its folder", WcsToMb(archivePath).c_str());
+    return false;
+  }
+  MakeDirTree(target);
+  for (const ZipEntry& member : members) {
+    const std::u16string path = MemberPath(target, member);
+    if (member.name.ends_with('/')) {
+      MakeDirTree(path);
+    } else if (!ExtractFile(archive, member, path)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+bool PackageInfo::Read(std::u16string_view text) {
+  KeyValueText keys;
+  keys.Parse(text);
+  if (!keys.GetText(u"Id") || !keys.GetText(u"Name") || !keys.GetText(u"Folder")) return false;
+  id = *keys.GetText(u"Id");
+  name = *keys.GetText(u"Name");
+  folder = *keys.GetText(u"Folder");
+  data = keys.GetDouble(u"Data");
+  packageType = static_cast<uint32_t>(keys.GetInt(u"PackageType"));
+  version = static_cast<uint32_t>(keys.GetInt(u"Version"));
+  return data != DBL_MAX && packageType != UINT32_MAX && version != UINT32_MAX;
+}
+
+bool PackageInfo::Load(std::u16string_view archivePath) {
+  sourcePath = archivePath;
+  ZipArchive archive;
+  std::vector<uint8_t> bytes;
+  return archive.Open(archivePath) && archive.ReadMember({"pkg.ini"}, bytes) && Read(ToText(bytes));
+}
+
+bool PackageInfo::LoadIni(std::u16string_view iniPath) {
+  sourcePath = iniPath;
+  std::vector<uint8_t> bytes;
+  return ReadWholeFile(iniPath, bytes) && Read(ToText(bytes));
+}
+
+bool PackageInfo::Install() {
+  if (installed) return false;
+  installed = packageType != kVoicePack || ExtractAll(sourcePath, folder);
+  return installed;
+}
+
+void PackageInfo::Write(ByteStream& stream) const {
+  for (const std::u16string* text : {&id, &name, &sourcePath, &folder}) stream.WriteText(*text);
+  stream.WriteValue(data);
+  stream.WriteValue(packageType);
+  stream.WriteValue(version);
+  stream.WriteValue<uint8_t>(installed);
+}
+
+void PackageInfo::ReadStored(ByteStream& stream) {
+  for (std::u16string* text : {&id, &name, &sourcePath, &folder}) stream.ReadText(*text);
+  stream.ReadValue(data);
+  stream.ReadValue(packageType);
+  stream.ReadValue(version);
+  installed = stream.Get<uint8_t>() != 0;
+}

@@ -1,0 +1,86 @@
+#include "overlays/ManeuverArrows.h"
+
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "TrUtils/NumCast.h"
+#include "View/OffsetDash.h"
+#include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Route/RouteResult.h"
+#include "geo/TrCamera.h"
+#include "overlays/RouteLook.h"
+
+namespace {
+
+// In base widths.
+constexpr double kHeadArm = 4;
+constexpr double kTailArm = 6;
+
+bool IsInView(const TrDrawParams& params, PointD flat) {
+  const MapRect& view = params.flatRect;
+  return flat.x > view.left && flat.x < view.right && flat.y > view.top && flat.y < view.bottom &&
+         view.bottom - flat.y <= params.depths.route;
+}
+
+// The point at this distance from the junction, in the direction of the other one; none when the two are the same.
+std::optional<PointD> ArmEnd(const TrCamera& camera, MapPoint junction, MapPoint towards, double length) {
+  constexpr double kShortPixels = 3;
+  constexpr double kStretch = 256;
+  const PointD from = camera.MapToScreenF(junction);
+  PointD to = camera.MapToScreenF(towards);
+  if (std::fabs(to.x - from.x) < kShortPixels && std::fabs(to.y - from.y) < kShortPixels) {
+    // Too short on the screen to have a direction, so it is lengthened on the map.
+    to = camera.MapToScreenF({WrapCast(junction.x + kStretch * (double(towards.x) - junction.x)),
+                              SaturateCast<int32_t>(junction.y + kStretch * (double(towards.y) - junction.y))});
+  }
+  if (to == from) return {};
+  return Lerp(from, to, length / std::sqrt(DistanceSquared(from, to)));
+}
+
+}  // namespace
+
+void ManeuverArrows::DrawManeuverArrows(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                                        const jRouteResult& route) {
+  if (params.scale > params.scaleDrawRouteManeuver || route.GetNextNode() == kNoIndex16) return;
+  const RouteLook look(device, params, camera);
+  const double apart = 2 * std::trunc((kHeadArm + kTailArm) * look.baseWidth);
+  std::optional<PointD> earlier;
+  for (const uint32_t node : {route.GetNextNode(), route.GetAfterNode()}) {
+    const RouteItem* item = route.GetRouteItem(node);
+    if (!item || item->itemsAfter == 0) continue;
+    const PointD junction = camera.MapToScreenF(item->junctionPoint);
+    if (!IsInView(params, junction) || (earlier && DistanceSquared(*earlier, junction) < apart * apart)) continue;
+    earlier = junction;
+    DrawManeuverArrow(device, camera, *item, look);
+  }
+}
+
+void ManeuverArrows::DrawManeuverArrow(MapOutputDevice& device, const TrCamera& camera, const RouteItem& item,
+                                       const RouteLook& look) {
+  const auto head = ArmEnd(camera, item.junctionPoint, item.departurePoint, kHeadArm * look.baseWidth);
+  const auto tail = ArmEnd(camera, item.junctionPoint, item.approachPoint, kTailArm * look.baseWidth);
+  if (!head || !tail) return;
+  BuildManeuverArrowOutline(*head, camera.MapToScreenF(item.junctionPoint), *tail, look.lineWidth / 2);
+
+  const double lift = camera.ScaleLength(item.junctionTag / 10.0);  // heights are tenths of a metre
+  projected_.clear();
+  for (const PointD flat : outline_) {
+    PointD screen;
+    if (!camera.Perspective().ProjectPointHeight(flat, lift, screen)) return;
+    projected_.push_back({RoundCast<int32_t>(screen.x), RoundCast<int32_t>(screen.y)});
+  }
+  const uint32_t ring[] = {static_cast<uint32_t>(projected_.size())};
+  device.FillPolygon({projected_, ring, look.colors.arrow});
+  device.StrokeOutline({projected_, ring, look.colors.arrowBorder});
+}
+
+// Down one side of the band, up the other, and round the tip.
+void ManeuverArrows::BuildManeuverArrowOutline(PointD head, PointD junction, PointD tail, double halfWidth) {
+  OffsetPolyline(std::array{head, junction, tail}, halfWidth, outline_);
+  OffsetPolyline(std::array{tail, junction, head}, halfWidth, side_);
+  if (outline_.empty() || side_.empty()) return outline_.clear();
+  outline_.insert(outline_.end(), side_.begin(), side_.end());
+  const PointD firstBarb = Lerp(head, outline_.back(), 2), secondBarb = Lerp(head, outline_.front(), 2);
+  outline_.insert(outline_.end(), {firstBarb, Lerp(junction, head, 2), secondBarb});
+}

@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include "VmJCore/Route/RouteMapSet.h"
+#include "guidance/Streets.h"
+#include "guidance/maneuvers/ManeuverBuilder.h"
+
+namespace {
+
+using Road = Streets::Road;
+constexpr Road kOneWay = Streets::kOneWay;
+constexpr Road kMotorway = {.speedKmh = 110, .speedBackKmh = 0, .category = 16};
+constexpr Road kRamp = {.speedKmh = 60, .speedBackKmh = 0, .kind = RoadKind::kRamp, .category = 11};
+
+// The car comes from the south and reaches the first junction at (0, 0).
+void Crossing(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {500, 0}}); }
+void Star(Streets& s) { Crossing(s), s.Add({{0, 0}, {400, -350}}); }
+void Hairpin(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {-120, -450}}); }
+void Fork(Streets& s) { s.Add({{0, -500}, {0, 0}, {-100, 500}}, kOneWay).Add({{0, 0}, {150, 500}}, kOneWay); }
+void Trident(Streets& s) {
+  s.Add({{0, -500}, {0, 0}}).Add({{0, 0}, {0, 500}}, {.category = 13}).Add({{-400, 330}, {0, 0}, {400, 330}});
+}
+void Motorway(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 2000}, {0, 2500}}, kMotorway).Add({{0, 0}, {150, 500}}, kRamp);
+  s.Add({{150, 1500}, {0, 2000}}, kRamp).Add({{600, 1500}, {150, 1500}, {150, 1000}});
+}
+void Ring(Streets& s, bool clockwise) {
+  s.AddRoundabout({0, 20}, clockwise).Add({{0, -500}, {0, 0}}).Add({{0, 40}, {0, 500}});
+  s.Add({{20, 20}, {500, 20}}).Add({{-20, 20}, {-500, 20}});
+}
+void Roundabout(Streets& s) { Ring(s, false); }
+void LeftRoundabout(Streets& s) { Ring(s, true); }
+void Carriageways(Streets& s, double otherX) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{otherX, 500}, {otherX, 0}, {otherX, -500}}, kOneWay);
+  s.Add({{0, 0}, {otherX, 0}});
+}
+void Dual(Streets& s) { Carriageways(s, -20); }
+void LeftDual(Streets& s) { Carriageways(s, 20); }
+void River(Streets& s) {
+  s.Add({{0, -500}, {0, 0}}).Add({{0, 500}, {0, 0}, {500, 0}}, {.kind = RoadKind::kBridge});
+  s.Add({{0, 0}, {-50, 0}}).Add({{-50, 0}, {-300, 0}}, {.kind = RoadKind::kTunnel}).Add({{-300, 0}, {-500, 0}});
+}
+void Staggered(Streets& s) {
+  s.Add({{0, -500}, {0, 0}}).Add({{-500, 0}, {-150, 0}, {0, 0}, {50, 0}, {500, 0}});
+  s.Add({{50, 0}, {50, 500}}).Add({{-150, 0}, {-150, 500}});
+}
+void Bends(Streets& s) { s.AddCurve({{0, -500}, {0, 0}, {300, 0}}).AddCurve({{300, 0}, {600, 300}}); }
+
+// What is said of each maneuver when it is 300 m away, but for that distance.
+std::string Instructions(const ManeuverList& list, bool leftTraffic) {
+  Phrases phrases;
+  for (const ManeuverNode& node : list.nodes) {
+    if (node.type == ManeuverType::kNone || !node.next) continue;
+    ComposePhrase(phrases, {u"in0300", 300, RouteEndKind::kRouteEnd, leftTraffic}, node,
+                  &list.nodes[node.next->nextManeuver]);
+    phrases.Say({}, false);
+  }
+  std::string text;
+  for (const std::string& phrase : phrases.said) text += (text.empty() ? "" : "; ") + phrase.substr(7);
+  return text;
+}
+
+}  // namespace
+
+TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
+  const struct {
+    void (*draw)(Streets&);
+    demo::Vec finish;
+    const char* expected;
+    bool leftTraffic = false;
+    demo::Vec start = {0, -450};
+  } cases[] = {
+      {Crossing, {0, 400}, ""},
+      {Crossing, {400, 0}, "turnright"},
+      {Crossing, {-400, 0}, "turnleft"},
+      {Star, {400, 0}, "2 turnright"},
+      {Hairpin, {-100, -375}, "rapid turnleft"},
+      {Fork, {-80, 400}, "keepleft"},
+      {Fork, {120, 400}, "keepright"},
+      {Trident, {0, 400}, "keepcenter"},
+      {Motorway, {0, 2400}, ""},
+      {Motorway, {120, 400}, "keepright highwayexit"},
+      {Motorway, {0, 2400}, "turnright highwayentry; highwayentry", false, {550, 1500}},
+      {Roundabout, {400, 20}, "cycle 1 exit"},
+      {Roundabout, {0, 400}, "cycle 2 exit"},
+      {Roundabout, {-400, 20}, "cycle 3 exit"},
+      {LeftRoundabout, {400, 20}, "cycle 3 exitleft; turnleft", true},
+      {Dual, {-20, -400}, "uturn"},
+      {LeftDual, {20, -400}, "uturnright"},
+      {LeftDual, {20, -400}, "uturn", true},
+      {River, {400, 0}, "turnright tobridge"},
+      {River, {-400, 0}, "turnleft beforebridge totunnel"},
+      {Staggered, {50, 400}, "rightthenleft; turnleft"},
+      {Staggered, {-150, 400}, "turnleft then in0150 turnright; turnright"},
+      {Staggered, {100, 0}, "turnright then in0100 finish"},
+      {Bends, {550, 250}, ""},
+  };
+  for (const auto& one : cases) {
+    Streets streets;
+    one.draw(streets);
+    Navigator car(streets.Open());
+    ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)})) << one.expected;
+    EXPECT_EQ(Instructions(*car.View().GetManeuvers(), one.leftTraffic), one.expected) << "case " << &one - cases;
+  }
+}
+
+TEST(JunctionsTest, TurningBackOnTheSpotIsNoTurnToOneSide) {
+  for (const auto draw : {Crossing, Bends}) {
+    Streets streets;
+    draw(streets);
+    MapsDocument& maps = streets.Open();
+    Navigator car(maps);
+    jRouteRecord record;
+    record.ways = {1, -1};
+    record.items.resize(2, {.coveredLength = 3000, .speed = 10});
+    record.itemNames.resize(2, jRouteRecord::kNoName);
+    EXPECT_EQ(Instructions(*BuildManeuverList(*RouteMapSet(maps).GetRouter(0), record), false), "uturnasap");
+  }
+}
+
+TEST(JunctionsTest, AnItemOutlinesItsJunction) {
+  Streets streets;
+  Crossing(streets);
+  Navigator car(streets.Open());
+  ASSERT_TRUE(car.Route({streets.At({0, -450}), streets.At({400, 0})}));
+  ASSERT_EQ(car.View().GetItemCount(), 2);
+  const RouteItem& item = *car.View().GetRouteItem(0);
+  EXPECT_EQ(std::tuple(item.turnAngle, item.itemsAfter, item.enterableCount, item.otherCount), std::tuple(90, 1, 2, 0));
+  EXPECT_EQ(std::pair(item.enterableAngles[0], item.enterableAngles[1]), (std::pair<int16_t, int16_t>(0, -90)));
+  EXPECT_NEAR(item.distToEnd, 850, 5);
+  EXPECT_LT(item.approachPoint.y, item.junctionPoint.y);
+  EXPECT_GT(item.departurePoint.x, item.junctionPoint.x);
+  EXPECT_EQ(car.View().GetRouteItem(1)->itemsAfter, 0);
+}

@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include "core/HostCommandQueue.h"
+#include "guidance/voice/VoicePrompts.h"
+#include "mapdata/packages/PackageManager.h"
+#include "support/Navigator.h"
+#include "support/TempDevice.h"
+#include "support/TestPackage.h"
+
+namespace {
+
+// Each phrase with the distance at which it is said, for a car that comes steadily closer.
+std::string Approach(const ManeuverNode& maneuver, int fromM, double speedKmh, VoiceAnnouncer::Warnings warnings = {}) {
+  Phrases phrases;
+  VoiceAnnouncer announcer;
+  announcer.SetPlayer(&phrases);
+  announcer.SetWarnings(warnings);
+  announcer.SetManeuvers(maneuver, nullptr, fromM, 1000);
+  std::string text;
+  for (int left = fromM; left > 0; --left) {
+    announcer.Update(left, speedKmh, 1000 + static_cast<uint32_t>((fromM - left) * 3600 / speedKmh));
+    for (const std::string& phrase : std::exchange(phrases.said, {}))
+      text += std::to_string(left) + ": " + phrase + "; ";
+  }
+  return text;
+}
+
+std::vector<std::string> TakeCommands() {
+  std::vector<std::string> commands;
+  while (const auto command = PopHostCommand()) commands.push_back(*command);
+  return commands;
+}
+
+}  // namespace
+
+TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
+  ManeuverNode turn;
+  turn.edge.element = 1;
+  turn.type = ManeuverType::kTurn;
+  EXPECT_EQ(Approach(turn, 1200, 59), "550: in0500 turnright; 200: in0150 turnright; 65: turnright; ");
+  EXPECT_EQ(Approach(turn, 1200, 130, {.shortDistance = false}),
+            "1108: in1000 turnright; 608: in0500 turnright; 144: turnright; ");
+  EXPECT_EQ(Approach(turn, 300, 30), "300: in0250 turnright; 50: turnright; ");
+  EXPECT_EQ(Approach(turn, 200, 36, {.finalLeadSec = 25}), "110: turnright; ");
+  turn.markDistance = 301;
+  turn.count = 2;
+  EXPECT_EQ(Approach(turn, 800, 30), "300: in0250 2 turnright; 50: turnright; ");
+  turn = {.edge = turn.edge, .branches = {}, .type = ManeuverType::kTurnBack};
+  EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; ");
+}
+
+TEST(VoiceTest, AFarManeuverIsAnnouncedAtKilometreMarks) {
+  const ManeuverNode silent = {.edge = {.element = 1, .start = {}, .end = {}}, .branches = {}, .announce = false};
+  EXPECT_EQ(
+      Approach(silent, 37100, 90),
+      "37000: nearestturnafter d30 d7 km-ov; 30000: nearestturnafter d30 km-ov; 20000: nearestturnafter d20 km-ov; "
+      "15000: nearestturnafter d15 km-ov; 10000: nearestturnafter d10 km-ov; 5000: nearestturnafter d5 km-ov; "
+      "2000: nearestturnafter d2 km-a; ");
+  EXPECT_EQ(Approach(silent, 6100, 90, {.longDistance = false}), "2000: nearestturnafter d2 km-a; ");
+  EXPECT_EQ(Approach(silent, 4500, 90), "");
+
+  Phrases phrases;
+  for (const uint32_t km : {21, 112, 500, 600}) SayDistanceKm(phrases, km);
+  EXPECT_EQ(phrases.said, (std::vector<std::string>{"nearestturnafter d20 d1 km", "nearestturnafter d100 d12 km-ov",
+                                                    "nearestturnafter d500 km-ov", "nearestturnafter d600faraway"}));
+}
+
+TEST(VoiceTest, NoWordIsDroppedByTheHostsQueue) {
+  TempDevice device;
+  int volume = 60;
+  VoicePrompts voice([&] { return volume; });
+  std::vector<std::string> expected;
+  for (char16_t letter = u'a'; letter <= u'z'; ++letter) {
+    voice.Say({&letter, 1}, letter != u'z');
+    expected.push_back("\\Navi\\Voice\\en\\default\\" + std::string(1, letter) +
+                       (letter != u'z' ? ".en.wav*" : ".en.wav"));
+  }
+  std::vector<std::string> commands = TakeCommands();
+  voice.Flush();
+  std::ranges::copy(TakeCommands(), std::back_inserter(commands));
+  EXPECT_EQ(commands, expected);
+
+  volume = 0;
+  voice.Say(u"a", false);
+  volume = 60;
+  voice.SetEnabled(false);
+  voice.Say(u"a", false);
+  EXPECT_TRUE(TakeCommands().empty());
+}
+
+TEST(VoiceTest, VoicesComeFromPackagesOrElseFromFolders) {
+  TempDevice device;
+  std::filesystem::create_directories(device.Root() + "/Navi/Voice/ru/иван");
+  WriteVoicePackage(device.Root() + "/anna", u"anna", 1, {});
+  PackageInfo anna;
+  PackageManager packages;
+  ASSERT_TRUE(anna.Load(u"\\anna") && packages.AddPackage(anna, PackageManager::kDeleteSource));
+
+  VoicePrompts voice([] { return 60; });
+  for (const char16_t* language : {u"ru", u"en"}) {
+    voice.InitVoice(language, &packages);
+    EXPECT_EQ(voice.GetVoiceList().size(), 1);
+    voice.Say(u"turnLeft", false);
+  }
+  EXPECT_EQ(TakeCommands(), (std::vector<std::string>{"\\Navi\\Voice\\ru\\иван\\turnleft.ru.wav",
+                                                      "\\Navi\\Voice\\anna\\turnleft.en.wav"}));
+}

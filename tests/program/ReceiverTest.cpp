@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "LibMain/GpsPort.h"
+#include "TrUtils/TimeUtils.h"
+#include "app/DayNightTask.h"
+#include "core/TrApp.h"
+#include "gpsrx/TrackLog.h"
+#include "support/FakeApp.h"
+#include "support/StoryDrive.h"
+#include "support/TestPackage.h"
+
+namespace {
+
+std::string LastGpsCommand(Story& story) {
+  const auto& commands = story.HostCommands();
+  const auto last =
+      std::find_if(commands.rbegin(), commands.rend(), [](auto& text) { return text.starts_with("GPS"); });
+  return last != commands.rend() ? last->substr(0, last->find(" timeSync")) : "";
+}
+
+}  // namespace
+
+TEST(ReceiverStory, TheSearchTriesPortAfterPortAndKeepsTheOneThatAnswers) {
+  Story story;
+  story.Command(u"gps_cmd");
+  EXPECT_EQ(LastGpsCommand(story), "GPSOn COM1 baud4800");
+  story.Wait(10200);
+  EXPECT_EQ(LastGpsCommand(story), "GPSOn COM2 baud4800");
+  story.Restart();  // an unfinished search leaves no port behind
+  EXPECT_EQ(GetApp().GetComPort(), 0);
+
+  story.Command(u"gps_cmd");
+  ASSERT_TRUE(story.WaitUntil([&] { return LastGpsCommand(story) == "GPSOn COM2 baud9600"; }, 120'000));
+  story.Do([] { PostGpsFix({.status = kGpsNoFix}); });
+  story.Wait(11000);
+  EXPECT_TRUE(GetApp().IsGpsReceiving() && !GetApp().IsGpsScanning());
+  story.Restart();
+  story.Command(u"gps_cmd");
+  EXPECT_EQ(LastGpsCommand(story), "GPSOn COM2 baud9600");
+  story.Command(u"gps_cmd");
+  EXPECT_EQ(LastGpsCommand(story), "GPSOff");
+}
+
+TEST(ReceiverStory, FixesAreRecordedWhileTheUserWantsATrack) {
+  Story story;
+  Fix(story, {46.5, -14});
+  story.Do([] { GetApp().SetTrackOn(true); });
+  for (const double lat : {46.5001, 46.5002}) {
+    story.Wait(1000);
+    Fix(story, {lat, -14}, 40);
+  }
+  story.Restart();
+  TrackLog& track = *GetApp().GetTrackLog();
+  ASSERT_TRUE(GetApp().IsTrackOn() && track.LoadCurrentTrack());
+  EXPECT_EQ(track.GetCurrentTrack().points, (std::vector<TrackPoint>{{46.5001, -14, 41}, {46.5002, -14, 41}}));
+}
+
+TEST(ReceiverStory, AVoicePackageIsInstalledAtTheStartAndSpeaksUntilMuted) {
+  Story story({.started = false});
+  WriteVoicePackage(story.Device().Path("anna.pkg"), u"anna\\", 1, {"tick.en.wav"});
+  ASSERT_TRUE(story.Start());
+  EXPECT_EQ(GetApp().GetVoicePack(), u"Anna Maria");
+  story.Do([] { GetApp().PlaySound(u"tick"); });
+  EXPECT_EQ(story.HostCommands().back(), "\\Navi\\Voice\\anna\\tick.en.wav");
+  story.Do([] {
+    GetApp().SetLanguage('r' << 8 | 'u');
+    GetApp().PlaySound(u"tick");
+  });
+  EXPECT_EQ(story.HostCommands().back(), "\\Navi\\Voice\\ru\\default\\tick.ru.wav");
+  story.Post(SystemMessageId::kMute, 1);
+  story.Do([] { GetApp().PlaySound(u"tick"); });
+  EXPECT_EQ(Spoken(story).size(), 2);
+}
+
+TEST(DayNightTest, ThePaletteFollowsTheSunAtTheCar) {
+  struct App : FakeApp {
+    CarPosition GetCarPosition() const override { return {car}; }
+    bool IsNightPalette() const override { return switches % 2; }
+    void SetNightPalette(bool) override { ++switches; }
+    GeoPoint car;
+    int switches = 0;
+  } app;
+  platform::TestClock clock(1, UtcToUnix({2024, 3, 20, 0}) * 1'000'000);
+  TaskScheduler scheduler;
+  const DayNightTask task(app, scheduler);
+  const auto switchesAfter = [&](int hours) {
+    for (int minute = 0; minute < hours * 60; ++minute, clock.Advance(60'000)) scheduler.Tick(platform::TickCount());
+    return app.switches;
+  };
+  EXPECT_EQ(switchesAfter(1), 0);
+  app.car = {50, 0};
+  EXPECT_EQ(switchesAfter(5), 1);
+  EXPECT_EQ(switchesAfter(1), 2);
+  app.SetAutoDayNight(false);
+  EXPECT_EQ(switchesAfter(14), 2);
+}

@@ -1,0 +1,69 @@
+// Receiver, route manager and guidance without the rest of the program, on the test clock: a car that can be driven along a
+// route, and a record of what it is told.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "VmJCore/Route/RouteManager.h"
+#include "VmJCore/Route/SavedRoutes.h"
+#include "country/Drive.h"
+#include "gpsrx/GpsState.h"
+#include "gpsrx/NmeaStream.h"
+#include "guidance/Guidance.h"
+#include "platform/Clock.h"
+
+// Joins words to phrases such as "in0300 turnleft".
+class Phrases final : public VoicePlayer {
+public:
+  void Say(std::u16string_view word, bool moreFollows) override;
+
+  std::vector<std::string> said;
+
+private:
+  std::string open_;
+};
+
+// A route as one line, in metres east and north of its start.
+struct RouteLine {
+  explicit RouteLine(std::span<const jRouteRecord> records);
+  RouteLine(const std::vector<GeoPoint>& line, double limitKmh);
+
+  GeoPoint ToGeo(demo::Vec place) const;
+  demo::Vec ToMetres(GeoPoint point) const;
+  std::vector<demo::CarState> Drive() const { return demo::DriveAlong(points, limitsKmh); }
+
+  GeoPoint origin;
+  demo::Line points;
+  std::vector<double> limitsKmh;
+  std::vector<std::vector<double>> nodeEnds;  // for each record and each of its ways: how far along the line it ends
+};
+
+class Navigator final : private RouteHooks {
+public:
+  explicit Navigator(MapsDocument& maps);
+
+  // From the first point through the others. False when there is no route.
+  bool Route(const std::vector<GeoPoint>& through);
+  const jRouteResult& View() const { return manager.GetRouteView(); }
+
+  // The receiver sends a fix.
+  void Receive(GeoPoint position, double speedKmh, double courseDeg);
+  void Receive(std::string_view sentences) { receiver_.Feed(sentences); }
+  // The route manager gets the present position, as it does from the map view, and then time passes.
+  void Step(uint32_t ms);
+
+  platform::TestClock clock{0xFFFF0000, 1'718'449'200'000'000};
+  Phrases phrases;
+  std::vector<std::u16string> arrivals;
+  SavedRoutes points;
+  Guidance guidance;
+  jRouteManager manager;
+
+private:
+  void OnRouteChanged() override {}
+  void OnRoutePointReached(GeoPoint, std::u16string_view text) override { arrivals.emplace_back(text); }
+
+  GpsState gps_;
+  NmeaStream receiver_{[this](const GpsFix& fix) { gps_.OnFix(fix); }};
+};

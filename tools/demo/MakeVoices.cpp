@@ -1,0 +1,13 @@
+#include "MakeVoices.h"
+
+#include <filesystem>
+
+#include "TrUtils/Paths.h"
+#include "platform/Files.h"
+
+bool WriteVoices() {
+  using enum std::filesystem::copy_options;
+  std::error_code error;
+  std::filesystem::copy(DEMO_VOICE_FOLDER, platform::HostPath(VoicePath()), recursive | overwrite_existing, error);
+  return !error;
+}
