@@ -86,7 +86,7 @@ bool AppRoute::DeleteRoute() {
 }
 
 bool AppRoute::SaveRouteAs(TrDialog* owner) {
-  if (!Points()) return false;
+  if (!HasRoutePoints()) return false;
   TrInputDialog dialog(u"EditKbd_Dlg", owner, u"@EditRouteName_title");
   if (dialog.DoModal() != kDialogOk) return false;
   Points()->SaveRouteAs(dialog.text);

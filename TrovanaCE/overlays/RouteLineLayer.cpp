@@ -39,6 +39,29 @@ std::array<PointD, 3> Arrow(PointD at, PointD direction, double halfWidth) {
           Beside(at, direction, 3 * halfWidth, 0)};
 }
 
+// Appends those points behind the first one that the line can't do without. Many short segments would give a wide line a
+// ragged edge, and take longer to draw.
+void AddBends(std::span<const PointD> line, std::vector<PointD>& bends) {
+  constexpr double kUnnoticed = 0.3;  // pixels
+  const PointD from = line.front(), step = {line.back().x - from.x, line.back().y - from.y};
+  const double length = std::max(LengthSquared(step), 1e-9);
+  size_t farthest = 0;
+  double most = kUnnoticed * kUnnoticed;
+  for (size_t i = 1; i + 1 < line.size(); ++i) {
+    const double part = ((line[i].x - from.x) * step.x + (line[i].y - from.y) * step.y) / length;
+    const double aside = DistanceSquared(line[i], Lerp(from, line.back(), std::clamp(part, 0.0, 1.0)));
+    if (aside <= most) continue;
+    most = aside;
+    farthest = i;
+  }
+  if (farthest != 0) {
+    AddBends(line.first(farthest + 1), bends);
+    AddBends(line.subspan(farthest), bends);
+  } else if (line.back() != bends.back()) {
+    bends.push_back(line.back());
+  }
+}
+
 }  // namespace
 
 // Draws one frame. It is fed the points of the route in order, and draws each piece of the line as soon as that ends.
@@ -54,7 +77,7 @@ private:
   bool IsInView(const MapRect& eighths) const;
   void AddPoint(PointD point, int16_t height, double alongM);
   void Stroke(double width, uint32_t color, Raise raise);
-  void StrokeTilted(PointD from, PointD to, double width, uint32_t color);
+  void StrokeSegment(PointD from, PointD to, double width, uint32_t color);
   void DrawArrows();
   void DrawArrow(PointD at, PointD direction, double height, double slope);
   // Both take flat points, and leave out a shape that reaches behind the eye.
@@ -147,6 +170,8 @@ void TrRouteLineLayer::Painter::AddPoint(PointD point, int16_t height, double al
 
 void TrRouteLineLayer::Painter::Flush() {
   if (piece_.points.empty()) return;
+  piece_.bends.assign(1, piece_.points.front());
+  AddBends(piece_.points, piece_.bends);
   Stroke(look_.CasingWidth(), look_.colors.edge, kCasingRaise);
   Stroke(look_.lineWidth, look_.colors.inner, kLineRaise);
   DrawArrows();
@@ -156,34 +181,28 @@ void TrRouteLineLayer::Painter::Flush() {
 }
 
 void TrRouteLineLayer::Painter::Stroke(double width, uint32_t color, Raise) {
-  const std::vector<PointD>& points = piece_.points;
-  for (size_t i = 1; i < points.size(); ++i) {
-    const PointD from = points[i - 1], to = points[i];
-    if (params_.tilted) {
-      StrokeTilted(from, to, width, color);
-    } else {
-      graphics_.DrawLineF(from.x, from.y, to.x, to.y, width, color);
-    }
-  }
+  for (size_t i = 1; i < piece_.bends.size(); ++i) StrokeSegment(piece_.bends[i - 1], piece_.bends[i], width, color);
 }
 
 // The segment lies on the ground with bevelled ends, so that it joins its neighbours.
-void TrRouteLineLayer::Painter::StrokeTilted(PointD from, PointD to, double width, uint32_t color) {
+void TrRouteLineLayer::Painter::StrokeSegment(PointD from, PointD to, double width, uint32_t color) {
   const PointD direction = DirectionOf(from, to);
   const TrPerspective& perspective = camera_.Perspective();
   const auto halfWidthAt = [&](PointD point) {
+    if (!params_.tilted) return width / 2;
     constexpr double kParts = 16;  // of a pixel, since the perspective takes whole numbers
     const RowScale row = perspective.DepthScale(SaturateCast<int32_t>(point.y));
     return perspective.WidthAt(row, std::abs(direction.y), SaturateCast<uint32_t>(width * kParts)) / kParts / 2;
   };
   const double a = halfWidthAt(from), b = halfWidthAt(to);
+  constexpr double kBevel = 0.866;  // puts the corners of both ends on a circle
   const PointD outline[] = {Beside(from, direction, 0, a),
-                            Beside(from, direction, -a / 2, a / 2),
-                            Beside(from, direction, -a / 2, -a / 2),
+                            Beside(from, direction, -a * kBevel, a / 2),
+                            Beside(from, direction, -a * kBevel, -a / 2),
                             Beside(from, direction, 0, -a),
                             Beside(to, direction, 0, -b),
-                            Beside(to, direction, b / 2, -b / 2),
-                            Beside(to, direction, b / 2, b / 2),
+                            Beside(to, direction, b * kBevel, -b / 2),
+                            Beside(to, direction, b * kBevel, b / 2),
                             Beside(to, direction, 0, b)};
   Fill(outline, color);
 }

@@ -5,6 +5,7 @@
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
+#include "fuzz/Damage.h"
 #include "support/TempDevice.h"
 #include "tools/demo/charts/GraphWriter.h"
 
@@ -35,32 +36,6 @@ Bytes UpdateFile() {
   file.insert(file.begin() + 20, 2, 0);  // the map's number
   return file;
 }
-
-// Takes its changes from the input: how much is cut, how many words change, and for each its place and value.
-class Damage {
-public:
-  Damage(const uint8_t* data, size_t size) : stream_({data, size}) {}
-
-  Bytes Apply(const Bytes& good) {
-    const size_t cut = Next<uint8_t>();
-    Bytes bytes(good.begin(), good.end() - std::min(cut, good.size()));
-    for (int changes = Next<uint8_t>() % 8; changes > 0 && bytes.size() > 4; --changes) {
-      const size_t place = Next<uint16_t>() % (bytes.size() - 4);
-      const auto value = Next<uint32_t>();
-      std::memcpy(bytes.data() + place, &value, sizeof value);
-    }
-    return bytes;
-  }
-
-private:
-  template <class T>
-  T Next() {
-    T value = 0;
-    stream_.Read(&value, sizeof value);
-    return value;
-  }
-  jMemStream stream_;
-};
 
 uint64_t Walk(const jNdxGraph& graph, const jNdxCache& cache) {
   uint64_t sum = 0;

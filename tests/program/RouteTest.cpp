@@ -1,0 +1,198 @@
+// Routes in the running program, on the demo country.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
+#include "navi/NaviRoute.h"
+#include "navi/TrNaviView.h"
+#include "platform/Messages.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+constexpr GeoPoint kCapitalYard = {46.496758, -13.997989}, kCapitalStreet = {46.503, -14.008};
+constexpr GeoPoint kSouthYard = {46.405362, -13.632946}, kFarCity = {46.37, -12.73};
+
+TrNaviView& View() { return *GetCoreContext().view; }
+jRouteManager& Manager() { return *View().GetRouteManager(); }
+std::span<const jRouteRecord> Records() { return Manager().GetRouteAccess().Records(); }
+
+void SetRoute(Story& story, GeoPoint start, GeoPoint finish) {
+  story.Do([=] {
+    GetApp().SetRouteStart(start);
+    GetApp().SetRouteFinish(finish);
+  });
+}
+
+// How many pixels of the picture have the colour of the route's line.
+int RoutePixels(const Story& story) {
+  const ScreenPicture picture = story.Picture();
+  const uint32_t color = GetApp().GetRouteColors().inner;
+  int count = 0;
+  for (int y = 0; y < picture.size.height; ++y) {
+    for (int x = 0; x < picture.size.width; ++x) {
+      const auto isNear = [bgr = picture.At(x, y), color](int i) {
+        return std::abs(bgr[i] - int(color >> (16 - 8 * i) & 255)) < 9;
+      };
+      count += isNear(0) && isNear(1) && isNear(2);
+    }
+  }
+  return count;
+}
+
+void ExpectJoined(GeoPoint start, GeoPoint finish) {
+  constexpr double kCoarseM = 25;  // so far a road of the country's chart may lie from the true one
+  ASSERT_FALSE(Records().empty());
+  EXPECT_EQ(Records().front().start.point, start);
+  EXPECT_EQ(Records().back().finish.point, finish);
+  for (size_t i = 1; i < Records().size(); ++i) {
+    const jRouteRecord &before = Records()[i - 1], &next = Records()[i];
+    EXPECT_LT(GeoDistanceMeters(before.ToGeo(before.points.back()), next.ToGeo(next.points.front())), kCoarseM) << i;
+    EXPECT_EQ(before.finishKind, next.startKind);
+  }
+}
+
+// A junction stands twice among the record's points, whose y grows southwards.
+bool TurnsRightAt(const jRouteRecord& record, GeoPoint junction) {
+  const auto at = std::ranges::find(record.points, junction, [&](PlanePoint point) { return record.ToGeo(point); });
+  const PlanePoint before = at[-1], after = at[2];
+  return double(at->x - before.x) * (after.y - at->y) > double(at->y - before.y) * (after.x - at->x);
+}
+
+TEST(Route, ShowsSurvivesARestartAndGoes) {
+  Story story;
+  story.Command(u"route_view");
+  const int without = RoutePixels(story);
+  SetRoute(story, kCapitalYard, kSouthYard);
+  story.Do([] { GetApp().AddRouteVia(kCapitalStreet); });
+  EXPECT_EQ(Records().front().layer, RouterKind::kYards);
+  ExpectJoined(kCapitalYard, kSouthYard);
+  const double lengthM = Manager().GetRouteView().GetDistanceToEnd();
+  story.Command(u"route_view");
+  story.Wait(2000);
+  EXPECT_GT(RoutePixels(story), without + 5000);
+  for (const GeoPoint end : {kCapitalYard, kSouthYard}) {
+    const ScreenPoint at = View().GetCamera().GeoToScreenPoint(end);
+    EXPECT_TRUE(at.x > 0 && at.x < 800 && at.y > 0 && at.y < 480);
+  }
+
+  story.Do([] { GetApp().AddHistoryPoint(kFarCity, u"Far", u"away"); });
+  story.Restart();
+  EXPECT_NEAR(Manager().GetRouteView().GetDistanceToEnd(), lengthM, 1);
+  EXPECT_GT(RoutePixels(story), without + 5000);
+  ASSERT_EQ(GetApp().GetHistoryLayer()->Items().size(), 1u);
+
+  story.Command(u"route_off");
+  EXPECT_LT(RoutePixels(story), without + 500);
+  story.Restart();
+  EXPECT_FALSE(GetApp().HasRoutePoints());
+}
+
+TEST(Route, TellsTheNamesOfItsRoadsAndTheTurnsBetweenThem) {
+  Story story;
+  SetRoute(story, kCapitalStreet, kSouthYard);
+  std::set<std::u16string> names;
+  int turns = 0;
+  for (size_t i = 0; i < Records().size(); ++i) {
+    for (const jLegendItem& item : Manager().Legend()[i].items) {
+      names.insert(item.name);
+      if (item.kind != jLegendItem::kRight && item.kind != jLegendItem::kLeft) continue;
+      EXPECT_EQ(TurnsRightAt(Records()[i], item.point), item.kind == jLegendItem::kRight);
+      ++turns;
+    }
+  }
+  EXPECT_GE(names.size(), 5u);
+  EXPECT_GE(turns, 2);
+  // Within a record, a street has one name wherever the route comes back to it.
+  for (const jRouteRecord& record : Records()) {
+    std::map<uint32_t, std::u16string_view> known;
+    for (size_t i = 0; i < record.items.size(); ++i) {
+      EXPECT_EQ(known.try_emplace(record.items[i].street, record.NameOf(i)).first->second, record.NameOf(i));
+    }
+  }
+}
+
+TEST(Route, JoinsAnyTwoPlacesOfTheCountry) {
+  Story story;
+  std::minstd_rand random(1);
+  const auto somewhere = [&random](int region) -> GeoPoint {
+    const double a = random() % 1000 / 1000.0, b = random() % 1000 / 1000.0;
+    if (region == 0) return {46.44 + 0.13 * a, -14.08 + 0.28 * b};
+    return region == 1 ? GeoPoint{46.335 + 0.11 * a, -13.78 + 0.21 * b} : kFarCity;
+  };
+  int unreachable = 0;
+  for (int i = 0; i < 90; ++i) {
+    const GeoPoint start = somewhere(i % 3), finish = somewhere(i / 3 % 3);
+    if (start == finish) continue;
+    SCOPED_TRACE(testing::Message() << start.lat << "," << start.lon << " to " << finish.lat << "," << finish.lon);
+    story.Do([=] {
+      GetApp().GetRoutePoints()->SetStart(start);
+      GetApp().GetRoutePoints()->SetFinish(finish);
+      Manager().MakeRoute();
+    });
+    // A carriageway that enters a chart can't be reached from within that chart.
+    if (Records().empty() && i % 3 == i / 3 % 3 && ++unreachable <= 2) continue;
+    ExpectJoined(start, finish);
+  }
+}
+
+TEST(Route, ANewFinishAsksAboutTheViaPoints) {
+  Story story;
+  SetRoute(story, kCapitalYard, kSouthYard);
+  story.Do([] { GetApp().AddRouteVia(kCapitalStreet); });
+  for (const bool clear : {false, true}) {
+    story.Do([] { GetApp().SetRouteFinish(kFarCity); });
+    TapOn(story, clear ? u"Yes" : u"No");
+    EXPECT_EQ(Records().back().leg, clear ? 0 : 1);
+  }
+
+  story.Command(u"routesave");
+  Type(story, u"Coast");
+  story.Press(platform::kKeyEnter);
+  story.Restart();
+  ASSERT_TRUE(GetApp().GetRoutePoints()->FindGroup(u"Coast"));
+}
+
+TEST(Route, TakesItsOptionsAndColoursFromTheSettings) {
+  Story story;
+  SetRoute(story, kCapitalStreet, kSouthYard);
+  const double fastestM = Manager().GetRouteView().GetDistanceToEnd();
+  const uint32_t makes = Manager().GetMakeCounter();
+  const uint32_t color = GetApp().GetRouteColors().inner;
+  story.Do([] {
+    GetApp().BeginApplySettings();
+    GetApp().SetRouteType(kShortestRoute);
+    GetApp().SetUseInnerPassages(false);
+    GetApp().SetRouteColor(1);
+    GetApp().EndApplySettings();
+  });
+  EXPECT_EQ(Manager().GetMakeCounter(), makes + 1);
+  const double shortestM = Manager().GetRouteView().GetDistanceToEnd();
+  EXPECT_LT(shortestM, fastestM - 200);
+  story.Restart();
+  EXPECT_NEAR(Manager().GetRouteView().GetDistanceToEnd(), shortestM, 1);
+  EXPECT_NE(GetApp().GetRouteColors().inner, color);
+}
+
+TEST(Route, ReportsItsWaypointsWhenTheyChange) {
+  Story story;
+  SetRoute(story, kCapitalYard, kSouthYard);
+  story.Do([] {
+    RouteReport report;
+    GetApp().AddRouteVia(kCapitalStreet);
+    EXPECT_TRUE(GetApp().GetRouteWaypoints(report));
+    EXPECT_EQ(report.position, kCapitalYard);
+    ASSERT_EQ(report.waypoints.size(), 2u);
+    EXPECT_GT(report.waypoints[1].arrival, 0);
+    EXPECT_FALSE(GetApp().GetRouteWaypoints(report));
+    GetApp().SetSelectedPoint(kCapitalStreet);
+    GetApp().DeletePointAtCursor();
+    EXPECT_TRUE(GetApp().GetRouteWaypoints(report));
+    EXPECT_EQ(report.waypoints.size(), 1u);
+  });
+}
+
+}  // namespace
