@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "TrFind/Search/state/LastSearches.h"
 #include "TrUtils/DebugTrace.h"
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/IniStore.h"
@@ -15,7 +16,6 @@ static_assert(kProgramVersion.starts_with(u"7.3."));
 
 constexpr std::u16string_view kSettingsFile = u"settings.ini";
 constexpr std::u16string_view kDefaultsFile = u"default.ini";  // the device maker's, where they differ from ours
-const std::u16string kCoordinatesKey = u"COO_point";
 
 SettingsValue GetItemValue(const SettingsNode& item) {
   if (item.kind == SettingsKind::kRadioGroup) return item.GetSelectedIndex();
@@ -95,7 +95,7 @@ void TrAppSettings::LoadSettingsAtStart() {
   SettingsList list;
   BuildSettingsTree(list, false);
   AddStartViewItems(list);
-  if (list.ReadIni(kSettingsFile)) SetCoordSearchState(IniGetPoint(kCoordinatesKey, GetCoordSearchState()));
+  if (list.ReadIni(kSettingsFile)) LoadLastSearches(*this);
   ApplySettingsItem(list, true);
   ApplyStartView(list);
   loaded_ = true;
@@ -112,8 +112,8 @@ bool TrAppSettings::SaveSettings(bool force) {
   }
   AddStartViewItems(list);
   list.AddInt(u"language_id", GetLanguageId(), true);
-  list.AddDouble(kCoordinatesKey + u"_lat", GetCoordSearchState().lat, true);
-  list.AddDouble(kCoordinatesKey + u"_lon", GetCoordSearchState().lon, true);
+  IniOpen(kSettingsFile);
+  SaveLastSearches(*this);
 
   const bool written = list.WriteIni();
   if (!written) {

@@ -1,6 +1,8 @@
 // The commands of the skin: what each word of a menu, a button or a key does. Letter case doesn't matter.
 #include <variant>
 
+#include "TrFind/Dlg/PoiCategoriesDlg.h"
+#include "TrFind/Search/SearchLaunchers.h"
 #include "TrUtils/WideString.h"
 #include "app/Application.h"
 
@@ -30,6 +32,11 @@ struct Command {
 template <RoadEvent kEvent>
 void Report(const Call& call) {
   call.app.SendRoadEvent(kEvent);
+}
+
+template <bool (*kLaunch)(TrDialog*)>
+bool Search(const Call& call) {
+  return kLaunch(call.owner);
 }
 
 template <bool kUp>
@@ -93,11 +100,24 @@ const Command kCommands[] = {
     {u"show_bottom_panel", &TrApp::ShowBottomPanel},
     {u"navpanel_mf_invoke", &TrApp::InvokeNavPanel},
     {u"navpanel_sbr_invoke", &TrApp::InvokeNavPanelSbr},
+    {u"layers", [](const Call& call) { return PoiCategoriesDlg::Show(call.owner, call.next); }},
     {u"open", &TrApp::ShowAtlas},
     {u"open_map", &TrApp::ShowAtlas},
     {u"info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, true) && call.GoOn(u"chart_info"); }},
     {u"chart_info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, false); }},
     {u"cm_info", [](const Call& call) { return call.app.ShowChartInfo(call.owner, true); }},
+
+    // ---- The searches
+    {u"address", Search<ShowAddressSearch>},
+    {u"fin_address", Search<ShowAddressSearch>},
+    {u"POI", Search<ShowPoiSearch>},
+    {u"fin_POI", Search<ShowPoiSearch>},
+    {u"bookmarks", Search<ShowBookmarksSearch>},
+    {u"fin_bookmarks", Search<ShowBookmarksSearch>},
+    {u"last10", Search<ShowSearchHistory>},
+    {u"fin_last10", Search<ShowSearchHistory>},
+    {u"setcoords", Search<ShowCoordsSearch>},
+    {u"fin_setcoords", Search<ShowCoordsSearch>},
 
     // ---- The selected point
     {u"cm_start", &TrApp::SetStartAtCursor},

@@ -133,6 +133,8 @@ public:
   virtual void OnUserMoved(unsigned /*what*/) {}
   // A tap on the middle of the lower edge.
   virtual void OnBottomTap() {}
+  // While a screen has the map for showing something else, what moves by itself isn't drawn.
+  void SetUserMove(bool on) { userMove_ = on; }
 
 protected:
   // Before and after each picture. False: there is none.
@@ -146,8 +148,6 @@ protected:
   virtual ScreenPoint FindScreenAnchor() const;
   void UpdateScreenAnchor();
 
-  // While a screen has the map for showing something else, what moves by itself isn't drawn.
-  void SetUserMove(bool on) { userMove_ = on; }
   bool IsUserMove() const { return userMove_; }
 
   bool IsInAtlas(GeoPoint centre) const;

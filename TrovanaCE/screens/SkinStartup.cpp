@@ -7,6 +7,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/LayoutStyles.h"
 #include "TrFind/Layout/Palettes.h"
+#include "TrFind/Search/pages/SearchMapCell.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/WideString.h"
@@ -17,6 +18,7 @@
 #include "controls/keyboard/KeyboardRegistry.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "poidata/search/PoiIcons.h"
 
 namespace {
 
@@ -84,11 +86,13 @@ void ClearSkin() {
   TrKeyboardHost::ForgetLayouts();
   LayoutStyles::Clear();
   GetImageContainer().Clear();
+  ForgetPoiIconTable();
   GetSkinResources().ClearStrings();
 }
 
 bool InitSkin(uint32_t language) {
   ClearSkin();
+  SearchMapCell::Register();
   const WorkSpace* workSpace = GetCoreContext().workSpace;
   const ZipArchive* pack = workSpace ? workSpace->GetLangPackArchive() : nullptr;
   if (!pack) return false;

@@ -164,3 +164,14 @@ KeyboardListener::KeyboardListener(std::function<void()> onTypeChanged) : onType
 }
 
 KeyboardListener::~KeyboardListener() { std::erase(g_tables.listeners, this); }
+
+DigitsKeyboard::DigitsKeyboard() {
+  const KeyboardDefinition* digits = FindKeyboardDefinitionWithFlags(KeyboardDefinition::kDigits, GetKeyboardType());
+  if (!digits || digits->type == GetKeyboardType()) return;
+  typeBefore_ = GetKeyboardType();
+  SetKeyboardTypeForAll(digits->type);
+}
+
+DigitsKeyboard::~DigitsKeyboard() {
+  if (typeBefore_) SetKeyboardTypeForAll(*typeBefore_);
+}

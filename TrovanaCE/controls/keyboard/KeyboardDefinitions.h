@@ -69,3 +69,15 @@ private:
   friend void SetKeyboardTypeForAll(std::u16string_view type);
   std::function<void()> onTypeChanged_;
 };
+
+// Shows the keyboard of digits, if the skin has one, for as long as it lives.
+class DigitsKeyboard {
+public:
+  DigitsKeyboard();
+  ~DigitsKeyboard();
+  DigitsKeyboard(const DigitsKeyboard&) = delete;
+  DigitsKeyboard& operator=(const DigitsKeyboard&) = delete;
+
+private:
+  std::optional<std::u16string> typeBefore_;  // Set when it has switched.
+};

@@ -27,25 +27,17 @@ DialogResult TrInputDialog::DoModal() {
   const std::shared_ptr<EditBoxCell> outerEditBox = CurrentEditBox();
   const KeyboardListener listener([this] { EnableAllKeys(); });
   if (!keyboardLanguage.empty()) SetKeyboardLanguage(keyboardLanguage);
-  const std::optional<std::u16string> typeBefore = switchKeyboard_ ? SwitchToDigits() : std::nullopt;
+  std::optional<DigitsKeyboard> digits;
+  if (switchKeyboard_) digits.emplace();
 
   const DialogResult result = TrSkinDialog::DoModal();
 
-  if (typeBefore) SetKeyboardTypeForAll(*typeBefore);
+  digits.reset();
   // The layout is kept for the next screen, and the text must not be.
   list_.SetQueryText({});
   list_.SetKeyboard(nullptr);
   CurrentEditBox() = outerEditBox;
   return result;
-}
-
-// Answers the type to return to, when it switched.
-std::optional<std::u16string> TrInputDialog::SwitchToDigits() {
-  const std::u16string before = GetKeyboardType();
-  const KeyboardDefinition* digits = FindKeyboardDefinitionWithFlags(KeyboardDefinition::kDigits, before);
-  if (!digits || digits->type == before) return std::nullopt;
-  SetKeyboardTypeForAll(digits->type);
-  return before;
 }
 
 void TrInputDialog::PublishTexts() { GetSkinResources().SetString(u"EditKbd_title", title_); }

@@ -39,7 +39,6 @@ protected:
   virtual void OnChangeKeyboardType();
 
 private:
-  std::optional<std::u16string> SwitchToDigits();
   void EnableAllKeys();
 
   ListControl list_;

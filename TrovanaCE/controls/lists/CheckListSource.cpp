@@ -29,7 +29,9 @@ public:
     auto* row = dynamic_cast<ListRowCell*>(&cell);
     if (!row || row_ >= source_->GetCount()) return;
     const SEngineItem& item = source_->GetRow(row_);
-    if (row->smallTextCell) row->smallTextCell->SetText(FormatWide(u"%d. %s", row_ + 1, item.caption));
+    // A bare number below a house number would be taken for another one.
+    const std::u16string caption = item.caption.empty() ? u"" : FormatWide(u"%d. %s", row_ + 1, item.caption);
+    if (row->smallTextCell) row->smallTextCell->SetText(caption);
     if (row->largeTextCell) row->largeTextCell->SetLiteralText(source_->GetDisplayText(item.name));
     if (row->actionCell) {
       const std::u16string_view mark = MarkImage(row->IsSelected());

@@ -52,7 +52,8 @@ CellPtr SettingsRowFactory::CreateCell(LayoutCell& list, std::shared_ptr<ListIte
   const bool opensAtPart = kind == kCheckList || kind == kRadioGroup || kind == kImageList || kind == kAdvCheckList;
   const bool actsAtImage = kind == kAdvCheckList || !(opensAtPart || kind == kAdvCheckList2 || kind == kProgress);
   if (opensAtPart) MakeTapTargets(*row, u"group");
-  if (actsAtImage && !MakeTapTargets(*row, u"image") && kind == kAction) MakeTapTargets(*row, u"action");
+  if (actsAtImage) MakeTapTargets(*row, u"image");
+  if (kind == kAction) MakeTapTargets(*row, u"action");
   Bind(*row, std::move(item));
   return row;
 }

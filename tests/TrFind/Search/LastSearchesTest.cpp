@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/IniStore.h"
+#include "support/FakeApp.h"
 #include "support/TempDevice.h"
 
 TEST(LastSearches, ComeBackFromTheirKeys) {
@@ -16,22 +17,30 @@ TEST(LastSearches, ComeBackFromTheirKeys) {
   poi.bSearchByWhere = true;
   poi.Attr4Img = u"@PHONES_img";
   bookmark.resName = 74;
-  SaveLastAddressSearch(address);
-  SaveLastPoiSearch(poi, kPoiSearchPrefix);
-  SaveLastPoiSearch(bookmark, kBookmarkSearchPrefix);
+  FakeApp app;
+  app.SetAddressSearchState(address);
+  app.SetPoiSearchState(poi);
+  app.SetBookmarkSearchState(bookmark);
+  SaveLastSearches(app);
   ASSERT_TRUE(IniSave());
   ASSERT_TRUE(IniStore::Instance().Load());
   EXPECT_EQ(IniGetInt(u"ADDR_point_lon", 0), -14250000);
   EXPECT_EQ(IniGetInt(u"POI_bSearchByWhere", 0), 1);
   EXPECT_EQ(IniGetInt(u"BKM_iDist", 0), -1);
 
-  AddressSearchState readAddress;
-  PlaceInfo readPoi, readBookmark;
-  LoadLastAddressSearch(readAddress);
-  LoadLastPoiSearch(readPoi, kPoiSearchPrefix);
-  LoadLastPoiSearch(readBookmark, kBookmarkSearchPrefix);
+  FakeApp next;
+  LoadLastSearches(next);
   address.StreetTitle = u"A B";  // A carriage return would end the line.
-  EXPECT_EQ(readAddress, address);
-  EXPECT_EQ(readPoi, poi);
-  EXPECT_EQ(readBookmark, bookmark);
+  EXPECT_EQ(next.GetAddressSearchState(), address);
+  EXPECT_EQ(next.GetPoiSearchState(), poi);
+  EXPECT_EQ(next.GetBookmarkSearchState(), bookmark);
+  EXPECT_FALSE(next.GetCoordSearchState().IsSet());
+
+  struct : FakeApp {
+    bool IsAtlasRebuilt() const override { return true; }
+  } afterRescan;
+  LoadLastSearches(afterRescan);
+  EXPECT_EQ(afterRescan.GetAddressSearchState(), AddressSearchState{});
+  EXPECT_EQ(afterRescan.GetPoiSearchState(), PlaceInfo{});
+  EXPECT_EQ(afterRescan.GetBookmarkSearchState(), bookmark);
 }

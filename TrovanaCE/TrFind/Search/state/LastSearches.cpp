@@ -4,10 +4,14 @@
 #include <variant>
 
 #include "TrUtils/IniStore.h"
+#include "core/TrApp.h"
 
 namespace {
 
 constexpr std::u16string_view kAddressPrefix = u"ADDR";
+constexpr std::u16string_view kPoiPrefix = u"POI";
+constexpr std::u16string_view kBookmarkPrefix = u"BKM";
+constexpr char16_t kCoordinatesKey[] = u"COO_point";
 
 template <class Search>
 struct Field {
@@ -81,15 +85,27 @@ void Save(const Search& search, std::u16string_view prefix, std::span<const Fiel
 }
 
 template <class Search>
-void Load(Search& search, std::u16string_view prefix, std::span<const Field<Search>> fields) {
+Search Load(Search search, std::u16string_view prefix, std::span<const Field<Search>> fields) {
   for (const Field<Search>& field : fields) {
     std::visit([&](auto member) { Read(std::u16string(prefix).append(field.suffix), search.*member); }, field.member);
   }
+  return search;
 }
 
 }  // namespace
 
-void SaveLastAddressSearch(const AddressSearchState& search) { Save(search, kAddressPrefix, {kAddressFields}); }
-void LoadLastAddressSearch(AddressSearchState& search) { Load(search, kAddressPrefix, {kAddressFields}); }
-void SaveLastPoiSearch(const PlaceInfo& search, std::u16string_view prefix) { Save(search, prefix, {kPoiFields}); }
-void LoadLastPoiSearch(PlaceInfo& search, std::u16string_view prefix) { Load(search, prefix, {kPoiFields}); }
+void SaveLastSearches(const TrApp& app) {
+  Save(app.GetAddressSearchState(), kAddressPrefix, {kAddressFields});
+  Save(app.GetPoiSearchState(), kPoiPrefix, {kPoiFields});
+  Save(app.GetBookmarkSearchState(), kBookmarkPrefix, {kPoiFields});
+  IniSetPoint(kCoordinatesKey, app.GetCoordSearchState());
+}
+
+void LoadLastSearches(TrApp& app) {
+  if (!app.IsAtlasRebuilt()) {
+    app.SetAddressSearchState(Load(app.GetAddressSearchState(), kAddressPrefix, {kAddressFields}));
+    app.SetPoiSearchState(Load(app.GetPoiSearchState(), kPoiPrefix, {kPoiFields}));
+  }
+  app.SetBookmarkSearchState(Load(app.GetBookmarkSearchState(), kBookmarkPrefix, {kPoiFields}));
+  app.SetCoordSearchState(IniGetPoint(kCoordinatesKey, app.GetCoordSearchState()));
+}

@@ -4,14 +4,8 @@
 // leaves its field as it is. Core thread only.
 #pragma once
 
-#include <string_view>
+class TrApp;
 
-#include "core/PlaceRecords.h"
-
-constexpr std::u16string_view kPoiSearchPrefix = u"POI";
-constexpr std::u16string_view kBookmarkSearchPrefix = u"BKM";
-
-void SaveLastAddressSearch(const AddressSearchState& search);
-void LoadLastAddressSearch(AddressSearchState& search);
-void SaveLastPoiSearch(const PlaceInfo& search, std::u16string_view prefix);
-void LoadLastPoiSearch(PlaceInfo& search, std::u16string_view prefix);
+void SaveLastSearches(const TrApp& app);
+// After a rescan of the maps, the searches that name charts and their objects aren't taken.
+void LoadLastSearches(TrApp& app);

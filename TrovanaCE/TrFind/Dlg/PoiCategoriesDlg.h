@@ -1,0 +1,49 @@
+// The kinds of places, as a list of categories with their classes: to choose one, or to switch them on and off on the map.
+// Core thread only.
+#pragma once
+
+#include <optional>
+
+#include "controls/dialogs/TrMenuDialog.h"
+
+class MapObjectSet;
+class TrDictionary;
+
+class PoiCategoriesDlg final : public TrMenuDialog {
+public:
+  enum class Mode {
+    kSearch,  // what the set has objects of, and "all"
+    kEdit,    // everything that the dictionary knows
+    kLayers,  // what the set has objects of, with check marks
+  };
+  struct Choice {
+    int32_t node = -1;  // a category or class of the dictionary; -1 for all
+    std::u16string name = {};
+    std::u16string title = {};
+    bool showAll = false;  // on the map, not in a list
+  };
+
+  // Nothing when the user goes back, or there is nothing to choose from.
+  static std::optional<Choice> Choose(TrDialog* owner, Mode mode, const MapObjectSet& places);
+  // The layers of the chart in the middle of the map. However the user leaves, the marks take effect. It answers as a
+  // command of the application does.
+  static bool Show(TrDialog* owner, std::u16string* next);
+
+  static Choice AllPlaces();
+
+private:
+  PoiCategoriesDlg(TrDialog* owner, Mode mode, TrDictionary& dictionary);
+
+  bool BuildItems(const MapObjectSet& places);
+  void AddCategory(int32_t category);
+  std::optional<Choice> GetChoice() const;
+  void OnAllChanged();
+  void ApplyLayers();
+
+  void OnPaint() override;
+  void OnEdit() override { CloseOk(); }
+
+  const Mode mode_;
+  TrDictionary& dictionary_;
+  SettingsList items_;  // Their indices are the dictionary's nodes.
+};

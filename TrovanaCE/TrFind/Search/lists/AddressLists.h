@@ -1,0 +1,67 @@
+// The lists through which an address is narrowed down: countries, regions, towns, streets, and then houses or crossings.
+// Each takes the address as far as it is known, which must outlive it. Core thread only.
+#pragma once
+
+#include "TrFind/Search/lists/ObjectListDlg.h"
+
+class ChartListDlg final : public SearchListDlg {
+public:
+  enum class Mode { kCountries, kRegions };
+  // The last row of the countries stands for the charts that belong to none.
+  static constexpr int kNoCountry = -1;
+
+  // Without a country's file the regions are those of no country.
+  ChartListDlg(TrDialog* owner, Mode mode, std::u16string_view countryFile = {});
+
+  // Nothing when no row was chosen.
+  std::optional<int> GetChosenChart() const;
+
+private:
+  ListExit Fill() override;
+
+  const Mode mode_;
+  const std::u16string countryFile_;
+};
+
+class TownListDlg final : public ObjectListDlg {
+public:
+  TownListDlg(TrDialog* owner, const AddressSearchState& address)
+      : ObjectListDlg(owner, u"SearchAddr_townsDlg"), address_(address) {}
+
+private:
+  ListExit Fill() override;
+
+  const AddressSearchState& address_;
+};
+
+class StreetListDlg final : public ObjectListDlg {
+public:
+  StreetListDlg(TrDialog* owner, const AddressSearchState& address)
+      : ObjectListDlg(owner, u"SearchAddr_streetDlg"), address_(address) {}
+
+private:
+  ListExit Fill() override;
+
+  const AddressSearchState& address_;
+};
+
+// The points of one street, in the order in which the chart has them. Without any it is accepted at once, with no row.
+class AddrItemListDlg final : public SearchListDlg {
+public:
+  enum class Items { kHouses, kCrossings };
+
+  AddrItemListDlg(TrDialog* owner, Items items, const AddressSearchState& address);
+
+  // The houses are typed on the keyboard of digits.
+  ListExit Run();
+  // It requires a chosen row.
+  GeoPoint GetChosenPoint() const;
+
+private:
+  ListExit Fill() override;
+  void AddPoint(std::u16string name, MapPoint at);
+
+  const Items items_;
+  const AddressSearchState& address_;
+  std::vector<MapPoint> points_;  // by the rows' ids
+};

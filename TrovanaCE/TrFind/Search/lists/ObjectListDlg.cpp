@@ -1,0 +1,71 @@
+#include "TrFind/Search/lists/ObjectListDlg.h"
+
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "poidata/search/ChartLayers.h"
+#include "poidata/search/PoiText.h"
+#include "style/TrDictionary.h"
+
+namespace {
+
+void ChooseClasses(const PointInfoState& area, TrDictionary& dictionary, ObjectSearchStore& store) {
+  const bool isAll = !(area.kind & PointInfoState::kCategoryArea) || area.index == -1;
+  dictionary.SetGroupAll(TrDictionary::kSearched, isAll);
+  if (!isAll) dictionary.SetGroupFlag(area.index, TrDictionary::kSearched, true);
+  // Among all places the user may also type what kind they want.
+  store.SetDictionary(&dictionary, isAll ? GetCoreContext().workSpace->GetPoiTags() : nullptr);
+  const uint16_t usage = dictionary.GetCode(dictionary.FindAttrDefByAcron(kUsageAttribute));
+  if ((area.kind & PointInfoState::kWithUsage) && usage != TrDictionary::kNoCode) store.SetSortAttribute(usage, false);
+}
+
+}  // namespace
+
+ObjectListDlg::ObjectListDlg(TrDialog* owner, std::u16string_view screenName) : SearchListDlg(owner, screenName) {
+  SetItemTemplate(u"SearchListElement_action");
+}
+
+ListExit ObjectListDlg::Bind(SearchResultList::Rows rows, std::shared_ptr<const MapObjectSet> set, int chart) {
+  if (!set) return ReportNoLayer();
+  List().Reset(rows);
+  List().Store().SetObjectSet(std::move(set), chart);
+  return ListExit::kNone;
+}
+
+void ObjectListDlg::BuildResult() {
+  if (const SearchHit* hit = List().GetSelectedHit()) chosen_ = *hit;
+}
+
+bool PreparePoiSearch(const PoiQuery& query, ObjectSearchStore& store) {
+  const PointInfoState& area = query.area;
+  if (query.alongRoute) {
+    store.SetRouteObjects(*query.alongRoute);
+  } else {
+    const std::shared_ptr<const MapObjectSet> set = query.set ? query.set : OpenChartLayer(area.name, ChartText::kPoi);
+    if (!set) return false;
+    store.SetObjectSet(set, query.set ? -1 : GetApp().FindChartByName(area.name));
+    // A whole chart has no centre to measure from.
+    const bool isWholeChart = area.radiusM <= 0 && (area.kind & PointInfoState::kCategoryArea);
+    if (!isWholeChart && area.point.IsSet()) store.SetSearchArea(area.point, std::max(area.radiusM, 0) / 1000.0);
+  }
+  TrDictionary* dictionary = store.GetObjectSet() ? GetSetDictionary(*store.GetObjectSet()) : nullptr;
+  if (dictionary) ChooseClasses(area, *dictionary, store);
+  return true;
+}
+
+SearchPoiListDlg::SearchPoiListDlg(TrDialog* owner, std::u16string_view screenName, PoiQuery query,
+                                   std::u16string_view title)
+    : ObjectListDlg(owner, screenName), query_(std::move(query)) {
+  SetListTitle(title);
+}
+
+ListExit SearchPoiListDlg::Fill() {
+  List().Reset(SearchResultList::Rows::kPlaces);
+  List().SetShowAddressLine(query_.area.showAddress);
+  if (!PreparePoiSearch(query_, List().Store())) return ReportNoLayer();
+  if (List().Store().Begin({}).empty()) {
+    GetApp().ShowMessage(u"@say_no_objects_found");
+    return ListExit::kBack;
+  }
+  if (query_.alongRoute || query_.area.radiusM > 0 || (query_.area.kind & PointInfoState::kWithUsage)) StartWithList();
+  return ListExit::kNone;
+}

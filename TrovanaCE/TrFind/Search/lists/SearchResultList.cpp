@@ -1,0 +1,177 @@
+#include "TrFind/Search/lists/SearchResultList.h"
+
+#include <algorithm>
+
+#include "TrUtils/Format.h"
+#include "TrUtils/Geo.h"
+#include "TrUtils/NumCast.h"
+#include "TrUtils/WideString.h"
+#include "controls/lists/CheckListSource.h"
+#include "controls/lists/ScrollListElement.h"
+#include "core/TrApp.h"
+#include "platform/Clock.h"
+#include "poidata/search/PoiText.h"
+
+namespace {
+
+constexpr size_t kBatchRows = 20;
+// With so few hits the list comes to the front at once; with some more when the user has stopped typing.
+constexpr int kFewHits = 8;
+constexpr int kSomeHits = 20;
+constexpr uint32_t kRevealDelayMs = 5000;
+
+class RowSource final : public CheckListSource {
+  std::u16string GetDisplayText(std::u16string_view text) const override { return GetRowDisplayText(text); }
+};
+
+int32_t DistanceM(const SearchHit& hit) { return SaturateCast<int32_t>(hit.distanceKm * 1000); }
+
+}  // namespace
+
+std::u16string GetRowDisplayText(std::u16string_view name) {
+  const size_t mark = name.find(u'^');
+  if (mark == name.npos) return std::u16string(name);
+  return FormatWide(u"%s [ %s ]", name.substr(0, mark), name.substr(mark + 1));
+}
+
+SearchResultList::SearchResultList() { SetSource(std::make_shared<RowSource>()); }
+
+void SearchResultList::Reset(Rows rows) {
+  rows_ = rows;
+  query_.reset();
+  store_ = {};
+  GetSource()->Clear();
+}
+
+// Queries
+
+void SearchResultList::Query(std::u16string_view text) {
+  if (query_ == text) return;
+  query_ = text;
+  matchAt_ = kNone;
+  if (rows_ == Rows::kTable) {
+    QueryTable(text);
+  } else {
+    QueryObjects(text);
+  }
+  std::ranges::sort(nextLetters_);
+  nextLetters_.erase(std::unique(nextLetters_.begin(), nextLetters_.end()), nextLetters_.end());
+  if (!text.empty()) SelectBestHit(text);
+  ShowQueryState();
+
+  const int hits = CountHits();
+  revealArmedTick_.reset();
+  if (text.empty()) return;  // Whoever has deleted the text is going to type another.
+  if (hits > 0 && hits <= kFewHits) ShowList();
+  if (hits > kFewHits && hits <= kSomeHits) revealArmedTick_ = platform::TickCount();
+}
+
+void SearchResultList::QueryTable(std::u16string_view text) {
+  nextLetters_.clear();
+  GetSource()->Query(text, {.nextLetters = &nextLetters_, .matchAt = &matchAt_}, kBatchRows);
+}
+
+void SearchResultList::QueryObjects(std::u16string_view text) {
+  GetSource()->Clear();
+  const std::span<const SearchHit> hits = store_.Begin(text, true);
+  nextLetters_ = store_.GetNextLetters().value_or(u"*");
+  if (!hits.empty()) matchAt_ = hits[0].matchAt;
+  FetchRows(kBatchRows);
+}
+
+// No further letter can single out the house 1 among 10, 12 and 14, so a row that is called just like the text is the best.
+void SearchResultList::SelectBestHit(std::u16string_view text) {
+  for (int row = 0; rows_ == Rows::kTable && GetList() && row < HitCount(); ++row) {
+    if (WStringICmp(GetSource()->GetRow(row).name, text) == 0) return GetList()->SelectIndex(row);
+  }
+  SelectNextHit();
+}
+
+int SearchResultList::CountHits() const {
+  return rows_ == Rows::kTable ? HitCount() : static_cast<int>(store_.Hits().size());
+}
+
+void SearchResultList::ShowQueryState() {
+  UpdateKeyboardKeys(nextLetters_, 0);
+  SetEditHint(matchAt_, 0);
+  SetResultCount(CountHits(), store_.GetResultLimit(), store_.HasMore());
+  UpdateNextButton();
+}
+
+// Rows of map objects. Their ids are their places among the store's hits.
+
+void SearchResultList::OnMoreItems() { FetchRows(kBatchRows); }
+
+void SearchResultList::FetchRows(size_t count) {
+  const std::span<const SearchHit> hits = store_.Hits();
+  const size_t first = GetSource()->GetItemCount();
+  // A run of equal names is never split.
+  for (size_t i = first; i < hits.size() && (i < first + count || hits[i].name == hits[i - 1].name); ++i) {
+    SEngineItem row = MakeRow(hits[i]);
+    row.id = static_cast<uint32_t>(i);
+    GetSource()->AddItem(std::move(row));
+  }
+}
+
+SEngineItem SearchResultList::MakeRow(const SearchHit& hit) const {
+  if (rows_ == Rows::kPlaces) return MakePlaceRow(hit);
+  const ObjectCategories& groups = hit.set->Categories();
+  const std::u16string_view group = rows_ == Rows::kTowns ? groups.GetName(hit.category) : groups.GetKey(hit.category);
+  // Two of one name in one town or region can be told apart only by where they are.
+  const GeoPoint here = HasTwin(hit) ? GetApp().GetCameraState() : GeoPoint{};
+  const int32_t distanceM = here.IsSet() ? SaturateCast<int32_t>(GeoDistanceM(here, hit.point)) : -1;
+  return {.caption = FormatDistance(distanceM, group), .name = hit.name};
+}
+
+bool SearchResultList::HasTwin(const SearchHit& hit) const {
+  const ObjectCategories& groups = hit.set->Categories();
+  return std::ranges::any_of(store_.Hits(), [&](const SearchHit& other) {
+    return &other != &hit && other.name == hit.name && groups.GetName(other.category) == groups.GetName(hit.category);
+  });
+}
+
+SEngineItem SearchResultList::MakePlaceRow(const SearchHit& hit) const {
+  const PoiText text(*hit.set, hit.object);
+  const std::u16string type = text.GetTypeName(), street = showAddressLine_ ? text.GetStreetLine() : u"";
+  return {.caption = type.empty() || street.empty() ? type + street : FormatWide(u"%s (%s)", type, street),
+          .name = FormatDistance(DistanceM(hit), hit.name.empty() ? type : hit.name),
+          .weight = static_cast<uint32_t>(std::max(text.GetUsage(), 0))};
+}
+
+const SearchHit* SearchResultList::GetSelectedHit() const {
+  const SEngineItem* row = GetSelectedRecord();
+  return row && row->id < store_.Hits().size() ? &store_.Hits()[row->id] : nullptr;
+}
+
+// The pages of map objects don't wrap: their end may not have been fetched yet.
+
+bool SearchResultList::PageBack() {
+  return (rows_ == Rows::kTable || GetPagePos() >= kPageStep) && ListControl::PageBack();
+}
+
+bool SearchResultList::PageForward() {
+  if (rows_ == Rows::kTable) return ListControl::PageForward();
+  if (GetPagePos() + 2 * kPageStep >= HitCount()) FetchRows(2 * kPageStep);
+  return GetPagePos() + kPageStep < HitCount() && ListControl::PageForward();
+}
+
+// The keyboard and the list
+
+void SearchResultList::ShowList() {
+  revealArmedTick_.reset();
+  HideKeyboard();
+  ListControl::ShowList();
+  ShowAlternate(false);
+}
+
+void SearchResultList::ShowKeyboard() {
+  ListControl::ShowKeyboard();
+  ShowAlternate(true);
+  ShowQueryState();
+}
+
+bool SearchResultList::OnTick() {
+  if (!revealArmedTick_ || platform::TickCount() - *revealArmedTick_ <= kRevealDelayMs) return false;
+  ShowList();
+  return true;
+}

@@ -1,0 +1,55 @@
+// The menu of what can be done with a found place: drive there, keep it, show it, look around it, change it. Which of these
+// a menu offers is the skin's business. Core thread only.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "controls/dialogs/TrSkinDialog.h"
+#include "core/PlaceRecords.h"
+#include "mapdata/objects/ObjectLayers.h"
+
+struct SearchActionRecord {
+  PlaceRef place;
+  // When the place is a map object: its set and that set's layer.
+  std::shared_ptr<const MapObjectSet> set = {};
+  ObjectLayer layer = ObjectLayer::kPlaces;
+  // Objects of the set that "ShowAll" marks in place of the one.
+  std::vector<ObjectHandle> objects = {};
+};
+
+enum class SearchAction {
+  kSetStart,
+  kSetFinish,
+  kSetVia,
+  kAddToBookmark,
+  kShow,
+  kHide,
+  kShowAll,
+  kShowInfo,
+  kSearchPoiAtPoint,  // The caller starts the search.
+  kEdit,
+  kDelete,
+};
+
+// By the word that the skin has for it: "SetFinish" or "Finish".
+std::optional<SearchAction> FindSearchAction(std::u16string_view word);
+// False when nothing came of it: the user declined, only looked, or the action doesn't fit the record.
+bool RunSearchAction(TrDialog* owner, SearchAction action, const SearchActionRecord& record);
+
+class SearchActionsDlg final : public TrSkinDialog {
+public:
+  // The record must outlive the menu.
+  SearchActionsDlg(TrDialog* owner, std::u16string_view screenName, const SearchActionRecord& record)
+      : TrSkinDialog(owner, screenName), record_(record) {}
+
+  // Shows the menu and runs the chosen action. Answers that action when something came of it.
+  std::optional<SearchAction> Run();
+
+private:
+  void PublishTexts() override;
+  void OnLayoutBound() override;
+
+  const SearchActionRecord& record_;
+};

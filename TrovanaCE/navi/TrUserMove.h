@@ -1,0 +1,27 @@
+// Lends the map view to a screen that shows something else on it, for as long as this object lives. The map is flat and
+// has north up meanwhile, draws although it is asleep, and leaves out what moves by itself. Core thread only.
+#pragma once
+
+#include "geo/TrCamera.h"
+
+class TrView;
+
+class TrUserMove {
+public:
+  explicit TrUserMove(TrView& view);
+  ~TrUserMove();
+  TrUserMove(const TrUserMove&) = delete;
+  TrUserMove& operator=(const TrUserMove&) = delete;
+
+  // The user has picked a place, and the map is to stay there. Otherwise it goes back to what it showed before.
+  void SetMoved() { moved_ = true; }
+
+private:
+  TrView& view_;
+  const CameraState saved_;
+  TrUserMove* const outer_;
+  bool moved_ = false;
+};
+
+// The innermost move; null while no search screen runs.
+TrUserMove* GetSearchMapMove();
