@@ -1,4 +1,7 @@
 // The commands of the skin: what each word of a menu, a button or a key does. Letter case doesn't matter.
+#include "app/Dispatcher.h"
+
+#include <algorithm>
 #include <variant>
 
 #include "TrFind/Dlg/PoiCategoriesDlg.h"
@@ -199,6 +202,10 @@ struct Perform {
 };
 
 }  // namespace
+
+bool IsCommandWord(std::u16string_view word) {
+  return std::ranges::any_of(kCommands, [word](const Command& known) { return WStringICmp(known.word, word) == 0; });
+}
 
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
   for (const Command& known : kCommands) {

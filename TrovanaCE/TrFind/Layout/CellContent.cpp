@@ -86,8 +86,11 @@ void SelectSkinFont(jGraphics& g, const CellStyle& look) {
 int32_t FitFontSize(jGraphics& g, std::u16string_view text, const MapRect& box, int32_t fontSize) {
   if (text.empty()) return 0;
   const TextSize room = SizeOf(box);
+  // A word is rather drawn a little smaller than broken between its letters.
+  const int32_t smallestForWords = fontSize * 3 / 4;
   for (; fontSize > 1; --fontSize) {
     if (FontPixels(fontSize) > room.height + 1 || !SetFontSize(g, FontPixels(fontSize))) continue;
+    if (fontSize > smallestForWords && WidestWord(g, text) > room.width) continue;
     if (WrappedHeight(g, text, room.width) <= room.height) break;
   }
   return fontSize;
@@ -217,7 +220,7 @@ bool CellContent::TextFits(const LayoutCell& cell, jGraphics& g) {
   const CellStyle look = style ? *style : LookOfAttributes(attributes);
   const Fitted& fitted = Fit(g, TextBoxOf(cell), look);
   if (look.textFit == TextFit::kOneLine || look.textFit == TextFit::kEllipsis) {
-    return MeasureText(g, text).width <= fitted.room.width;
+    return MeasureText(g, fitted.text).width <= fitted.room.width;
   }
   return WidestWord(g, text) <= fitted.room.width &&
          WrappedHeight(g, text, fitted.room.width) <= fitted.room.height + 2 * kTextInset;

@@ -65,7 +65,8 @@ MapRect TextBoxOf(const LayoutCell& cell);
 // Selects the skin's font in the look's style and size.
 void SelectSkinFont(jGraphics& g, const CellStyle& look);
 
-// With the font selected: the largest size up to the given one at which the wrapped text is no higher than the box.
+// With the font selected: the largest size up to the given one at which the wrapped text is no higher than the box and,
+// within reason, no word is broken.
 int32_t FitFontSize(jGraphics& g, std::u16string_view text, const MapRect& box, int32_t fontSize);
 // With the font selected: drops the parts behind the last break characters until the text and the suffix fit.
 std::u16string EllipsizeText(jGraphics& g, std::u16string_view text, int32_t width, std::u16string_view breakChars,

@@ -147,6 +147,14 @@ TEST_F(Painting, TextShrinksIntoItsCellOrIsCutAtACommaAndARepaintAllocatesNothin
   EXPECT_EQ(EllipsizeText(*surface, u"No comma", 1, u",\\", u" ..."), u"No comma");
 }
 
+TEST_F(Painting, AWordShrinksALittleRatherThanBeingBroken) {
+  SelectSkinFont(*surface, {});
+  const int width = MeasureText(*surface, u"Destination").width;
+  EXPECT_EQ(FitFontSize(*surface, u"Destination", {0, 0, width, 200}, 12), 12);
+  EXPECT_EQ(FitFontSize(*surface, u"Destination", {0, 0, width - 2, 200}, 12), 11);
+  EXPECT_EQ(FitFontSize(*surface, u"Destination", {0, 0, width / 3, 200}, 12), 9);
+}
+
 TEST_F(Painting, AbsurdStylesNeitherHangNorCrash) {
   for (const std::u16string n : {u"2147483647", u"-2147483648"}) {
     ShowCell(u"<ImageLabel class='c' type='text' text='Some words'/><ImageLabel type='ext' class='ProgressBar' cx='" +
