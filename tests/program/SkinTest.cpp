@@ -17,6 +17,7 @@
 #include "controls/lists/ScrollListElement.h"
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
+#include "poidata/search/PoiIcons.h"
 #include "support/StoryScreens.h"
 
 namespace {
@@ -31,9 +32,8 @@ const Names kPagingWords = {u"NextPage", u"PrevPage"};
 // After these there would be nothing left to walk.
 const Names kNotRun = {u"program_exit", u"exit", u"minimize"};
 // The menus offer these commands, but the dispatcher has no row for them yet.
-const Names kAwaitedCommands = {u"POI",       u"address",        u"bookmarks",      u"last10",
-                                u"layers",    u"setcoords",      u"monitoring_add", u"monitoring_list",
-                                u"show_news", u"subscribe_news", u"sos_cartug",     u"sos_techsupport"};
+const Names kAwaitedCommands = {u"monitoring_add", u"monitoring_list", u"show_news",
+                                u"subscribe_news", u"sos_cartug",      u"sos_techsupport"};
 
 // Each fault is told once, with the first place where it was seen.
 class Faults {
@@ -111,7 +111,9 @@ void CheckElement(const XmlTree& tree, int32_t node, Faults& faults) {
     faults.Unless(Resolves(element.Attr(attribute)), u"No text, and not in <published>", element.Attr(attribute));
   }
   faults.Unless(IsImage(element.Attr(u"bgimage"), {}), u"No image, and not in <published>", element.Attr(u"bgimage"));
-  faults.Unless(IsImage(element.Attr(u"image"), GetPaletteForScreen()), u"No image", element.Attr(u"image"));
+  const bool isKindOfPlace = XmlElement(tree, tree.Parent(node)).Attr(u"name") == u"POI";
+  const std::u16string image(isKindOfPlace ? GetPoiIconKey(element.Attr(u"name")) : element.Attr(u"image"));
+  faults.Unless(IsImage(image, GetPaletteForScreen()), u"No image", image);
   const std::u16string_view style = element.Attr(u"class");
   faults.Unless(style.empty() || element.Attr(u"type") == u"extRC" || LayoutStyles::Find(style), u"No class", style);
   const std::u16string layout = GetLayoutVariantName(element.Attr(u"layout"));
