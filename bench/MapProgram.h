@@ -34,6 +34,7 @@ inline std::string MakeDevice(bool isGreat) {
   if (isGreat) {
     std::fprintf(stderr, "making a country of %u pieces of road\n", kGreatCountry);
     platform::SetDeviceRoot(folder);
+    std::filesystem::remove(folder + "/Navi/TrMaps/South.trmap");  // the great region takes its land, too
     const demo::Country country = demo::MakeCountry({.roads = kGreatCountry});
     if (!demo::WriteRegionChart(country, country.regions[0], 1, MapsPath(u"West.trmap"))) std::abort();
   }

@@ -166,8 +166,9 @@ T* DynArray<T>::Insert(uint32_t index, uint32_t n, const T* source) {
 
 template <class T>
 T* DynArray<T>::SetAt(uint32_t index, const T& value) {
+  const T copy = value;  // it may be one of the records, which move when the array grows
   if (index >= kMaxRecords || (index >= count_ && !Extend(index + 1 - count_))) return nullptr;
-  data_[index] = value;
+  data_[index] = copy;
   return data_ + index;
 }
 

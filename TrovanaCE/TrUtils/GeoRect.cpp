@@ -68,8 +68,9 @@ void GeoRect::ExtendByRect(const GeoRect& rect) {
       east = rect.east;
     }
   } else {
-    if (westHeld) west = rect.west;
-    if (eastHeld) east = rect.east;
+    // Where the two only touch at the date line, just one of them holds an edge of the other.
+    if (westHeld || (holdsEast && !holdsWest)) west = rect.west;
+    if (eastHeld || (holdsWest && !holdsEast)) east = rect.east;
   }
 }
 

@@ -1,12 +1,16 @@
 #include "View/AreaPainter.h"
 
 #include "View/MapObjects.h"
+#include "View/scene/BuildingRenderer.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 
 namespace {
 
 constexpr size_t kMaxFills = 4;
 constexpr uint32_t kBlack = 0;
+constexpr int32_t kFloorM = 3;
+constexpr int32_t kUsualFloors = 5;
 
 // A character repeated over the area. Lengths are hundredths of a millimetre and sizes points, half as large again.
 AreaStyle PatternOf(const StyleItem& fill, const MapOutputDevice& device, uint32_t color) {
@@ -39,22 +43,49 @@ void AreaPainter::Draw(DrawPass& pass) {
       return true;
     });
   }
+  const bool mayRise = pass.raisesBuildings && pass.walk.IsBuildingSheet() && pass.walk.IsNear();
   if (!pass.walk.ReadArea()) return;
-  const ScreenShape shape = pass.walk.ScreenArea();
-  if (shape.sizes.empty()) return;
-  ScreenPolygon polygon = {.points = shape.points, .ringSizes = shape.sizes};
   if (fills_.empty()) {
-    polygon.color = color == kNoColor ? kBlack : color;
-    return pass.device.FillPolygon(polygon);
+    if (color == kNoColor) color = kBlack;
+    if (!mayRise || !Raise(pass, color)) Fill(pass, color);
   }
   for (const StyleItem& fill : fills_) {
-    const uint32_t own = pass.ColorOf(ColorFamily::kArea, fill.color);
+    const bool isMain = fill.marked || fills_.size() == 1;
+    const uint32_t own = pass.ColorOf(ColorFamily::kArea, fill.color), chosen = color == kNoColor ? own : color;
+    if (isMain && mayRise && Raise(pass, chosen)) continue;
     if (fill.symbols.IsEmpty()) {
-      polygon.color = color == kNoColor ? own : color;
-      pass.device.FillPolygon(polygon);
+      Fill(pass, chosen);
     } else if (pass.params.IsFull()) {
-      const bool takesColor = color != kNoColor && (fill.marked || fills_.size() == 1);
-      pass.device.DrawAreaLabels(PatternOf(fill, pass.device, takesColor ? color : own), polygon);
+      const ScreenShape shape = pass.walk.ScreenArea();
+      pass.device.DrawAreaLabels(PatternOf(fill, pass.device, isMain ? chosen : own), {shape.points, shape.sizes});
     }
   }
+}
+
+void AreaPainter::Fill(DrawPass& pass, uint32_t color) {
+  const ScreenShape shape = pass.walk.ScreenArea();
+  if (!shape.sizes.empty()) pass.device.FillPolygon({shape.points, shape.sizes, color});
+}
+
+bool AreaPainter::Raise(DrawPass& pass, uint32_t color) {
+  const ClippedShape& shape = pass.walk.FlatShape();
+  Footprint building = {.points = shape.points,
+                        .sizes = shape.sizes,
+                        .heightM = kUsualFloors * kFloorM,
+                        .color = color,
+                        .key = pass.walk.Object()->index,
+                        .cutRow = pass.walk.SheetClip().bottom};
+  int32_t ownHeightM = 0;
+  for (const SheetAttribute& attribute : pass.walk.Object().Attributes()) {
+    if (attribute.code == kFloors && attribute.kind == SheetAttribute::kNumber) {
+      building.heightM = SaturateCast<int32_t>(1.0 * IntegerOf(attribute) * kFloorM);
+    }
+    if (attribute.code == kHeight) ownHeightM = IntegerOf(attribute);
+    if (attribute.code == kWallColor) building.wallColor = pass.ColorOf(ColorFamily::kArea, attribute.Number());
+    if (attribute.code == kFront && !attribute.Text().empty()) building.mayHaveTextures = attribute.Text().size() == 1;
+  }
+  if (building.heightM == 0) return false;
+  if (ownHeightM != 0) building.heightM = ownHeightM;
+  pass.scene.AddArea(building);
+  return true;
 }

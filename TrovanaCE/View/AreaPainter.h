@@ -1,4 +1,5 @@
-// Fills the areas of the map: water, woods, buildings. Core thread only.
+// Fills the areas of the map: water, woods, buildings. Near buildings of a tilted view go to the 3D scene instead.
+// Core thread only.
 #pragma once
 
 #include <vector>
@@ -11,5 +12,9 @@ public:
   void Draw(DrawPass& pass);
 
 private:
+  // False when the area stays flat.
+  static bool Raise(DrawPass& pass, uint32_t color);
+  static void Fill(DrawPass& pass, uint32_t color);
+
   std::vector<StyleItem> fills_;
 };

@@ -96,21 +96,33 @@ void TrClipBatch::Clip(const SheetElement& element) {
     work_.Truncate(0);
     Project(element, work_);
     ClipPolylineToRect(box_, {work_.data(), work_.size()}, runs_, points_);
-    if (measured_) Measure(firstRun);
+    if (measured_) Measure(firstRun, element.flags & SheetPart::kReversed);
   }
   if (tilted_ && !element.heights.empty()) AddLevels(firstRun);
 }
 
-// The whole line is in the work points.
-void TrClipBatch::Measure(size_t firstRun) {
+// The whole line is in the work points. A reversed one is drawn, and so measured, from its last point.
+void TrClipBatch::Measure(size_t firstRun, bool isReversed) {
   const auto distance = [](ClipPoint a, ClipPoint b) { return std::hypot(1.0 * b.x - a.x, 1.0 * b.y - a.y); };
   double way = 0;
-  uint32_t at = 0;
+  size_t at = 0;
+  const auto wayTo = [&](size_t point) {
+    for (; at < point; ++at) way += distance(work_[at], work_[at + 1]);
+    return way;
+  };
+  const size_t first = starts_.size();
   for (const ClipRun& run : std::span(runs_).subspan(firstRun)) {
     if (run.begin == run.end) continue;
-    for (; at < run.segment; ++at) way += distance(work_[at], work_[at + 1]);
-    starts_.push_back(way + distance(work_[at], points_[run.begin]));
+    // Only the ends of a run were moved, so each of its steps lies on a segment of its own.
+    const uint32_t steps = isReversed ? std::max(run.end - run.begin, 2u) - 2 : 0;
+    const double before = wayTo(run.segment + steps);
+    starts_.push_back(before + distance(work_[at], points_[isReversed ? run.end - 1 : run.begin]));
   }
+  if (!isReversed) return;
+  const double length = wayTo(work_.size() - 1);
+  const std::span<double> own = std::span(starts_).subspan(first);
+  std::ranges::reverse(own);
+  for (double& start : own) start = std::max(length - start, 0.0);
 }
 
 void TrClipBatch::Project(const SheetElement& element, ClipPoints& points) const {

@@ -93,7 +93,7 @@ private:
   void Project(const SheetElement& element, ClipPoints& points) const;
   template <class HeightAt, class Gaps>
   ClipPoint* Thin(std::span<const PlanePoint> line, ClipPoint* end, HeightAt heightAt, Gaps gaps) const;
-  void Measure(size_t firstRun);
+  void Measure(size_t firstRun, bool isReversed);
   void AddLevels(size_t firstRun);
   void AddRaised(ClipPoint point, size_t runBegin);
   void AddSpaced(ClipPoint point, size_t runBegin);

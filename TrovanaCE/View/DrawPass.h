@@ -5,6 +5,8 @@
 #include "View/NightColors.h"
 #include "View/ObjectWalk.h"
 
+class TrScene3D;
+
 struct DrawPass {
   MapOutputDevice& device;
   const TrDrawParams& params;
@@ -12,6 +14,8 @@ struct DrawPass {
   TrDeclutterGrid& grid;
   TrPolylineBatch& walk;  // at the object that is to be drawn
   NightColors& nightColors;
+  TrScene3D& scene;
+  bool raisesBuildings = false;
 
   uint32_t ColorOf(ColorFamily family, uint32_t color) const {
     return params.night ? nightColors.Of(family, color) : color;

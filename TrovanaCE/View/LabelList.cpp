@@ -20,10 +20,6 @@ void Move(MapRect& rect, int32_t x, int32_t y) {
   rect = {rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
 }
 
-bool Overlap(const MapRect& a, const MapRect& b) {
-  return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
-}
-
 bool Contains(const MapRect& a, const MapRect& b) {
   return a.left <= b.left && a.right >= b.right && a.top <= b.top && a.bottom >= b.bottom;
 }
@@ -98,7 +94,7 @@ void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera,
   text_.resize(end);
 }
 
-// False when it left the view.
+// False when its anchor has left the view.
 bool TrLabelList::MoveTo(const TrCamera& camera, const MapRect& view, Item& item) const {
   PointD exact;
   if (!camera.MapToScreen3D(item.place, exact)) return false;
@@ -107,7 +103,7 @@ bool TrLabelList::MoveTo(const TrCamera& camera, const MapRect& view, Item& item
   Move(placed.box, anchor.x - placed.anchor.x, anchor.y - placed.anchor.y);
   placed.anchor = anchor;
   for (ShapeStyle& box : item.boxes) box.anchor = anchor;
-  return Overlap(placed.box, view);
+  return anchor.x > view.left && anchor.x < view.right && anchor.y > view.top && anchor.y < view.bottom;
 }
 
 void TrLabelList::Clear() {

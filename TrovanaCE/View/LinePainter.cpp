@@ -7,6 +7,7 @@
 #include "View/OffsetDash.h"
 #include "View/RoadPainter.h"
 #include "View/WidePolyline.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 
 namespace {
@@ -50,7 +51,7 @@ bool MergeBorders(LineStrokes& line) {
 void LinePainter::Draw(DrawPass& pass, bool areRoadsClassified) {
   Look look;
   std::u16string_view style;
-  bool isHollow = false;
+  int32_t level = -1;
   uint32_t roadClass = kNoClass;
   for (const SheetAttribute& attribute : pass.walk.Object().Attributes()) {
     if (!IsShownAt(attribute, pass.params.styleScale)) return;
@@ -71,12 +72,12 @@ void LinePainter::Draw(DrawPass& pass, bool areRoadsClassified) {
         look.offset = IntegerOf(attribute);
         break;
       case kLineLevel:
-        isHollow = IntegerOf(attribute) == 1;
+        level = IntegerOf(attribute);
         break;
     }
   }
   if (areRoadsClassified && roadClass != kNoClass) return roads_.Add(pass, roadClass);
-  DrawLine(pass, StrokesOf(style, look), isHollow);
+  DrawLine(pass, StrokesOf(style, look), level);
 }
 
 // The object's own attributes replace those of a marked stroke, and without a style they are the line.
@@ -97,11 +98,11 @@ LineStrokes LinePainter::StrokesOf(std::u16string_view style, const Look& look) 
   return line;
 }
 
-void LinePainter::DrawLine(DrawPass& pass, LineStrokes line, bool isHollow) {
+void LinePainter::DrawLine(DrawPass& pass, LineStrokes line, int32_t level) {
   const auto isDashed = [](const LineStroke& stroke) { return !stroke.pattern.IsEmpty(); };
   if (line.count == 0 || !pass.walk.ReadLine(std::ranges::any_of(line.Strokes(), isDashed))) return;
 
-  isHollow &= line.count == 1;
+  const bool isHollow = level == 1 && line.count == 1;
   const bool hasBorders = MergeBorders(line);
   for (const LineStroke& stroke : line.Strokes()) {
     if (stroke.color == kNoColor) continue;
@@ -110,6 +111,8 @@ void LinePainter::DrawLine(DrawPass& pass, LineStrokes line, bool isHollow) {
     const double width = std::min(units * pass.params.roadUnit, kMaxWidth);
     if (width + 0.5 < 2) {
       if (!isHollow) DrawThin(pass, stroke, color);
+    } else if (pass.walk.HasHeights()) {
+      Raise(pass, width, color, level, &stroke != line.strokes.data());
     } else if (hasBorders && &stroke == line.strokes.data()) {
       DrawSegments(pass, width, color);
     } else if (!stroke.pattern.IsEmpty()) {
@@ -118,6 +121,14 @@ void LinePainter::DrawLine(DrawPass& pass, LineStrokes line, bool isHollow) {
       DrawWide(pass, width, color, isHollow);
     }
   }
+}
+
+void LinePainter::Raise(DrawPass& pass, double width, uint32_t color, int32_t level, bool hasCasing) {
+  constexpr double kPrioritiesInLevel = 8;
+  const FaceLook look = {
+      .color = color, .priority = SaturateCast<int16_t>(kPrioritiesInLevel * level), .hasCasing = hasCasing};
+  ForEachPart(pass.walk.FlatShape(),
+              [&](std::span<const ClipPoint> part) { pass.scene.AddWideLine(part, width / 2, look); });
 }
 
 void LinePainter::DrawThin(DrawPass& pass, const LineStroke& stroke, uint32_t color) {

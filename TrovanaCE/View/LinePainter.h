@@ -27,7 +27,8 @@ private:
   };
 
   static LineStrokes StrokesOf(std::u16string_view style, const Look& look);
-  void DrawLine(DrawPass& pass, LineStrokes line, bool isHollow);
+  void DrawLine(DrawPass& pass, LineStrokes line, int32_t level);
+  static void Raise(DrawPass& pass, double width, uint32_t color, int32_t level, bool hasCasing);
   void DrawThin(DrawPass& pass, const LineStroke& stroke, uint32_t color);
   void DrawWide(DrawPass& pass, double width, uint32_t color, bool isHollow);
   void DrawDashes(DrawPass& pass, const LineStroke& stroke, double width, uint32_t color);

@@ -23,6 +23,7 @@ enum MapAttribute : uint16_t {
   kOffset = 1659,     // sideways, of texts downwards
   kLineWidth = 1660,
   kTextSize = 1661,
+  kHeight = 1661,       // of a building, metres
   kAlignAcross = 1666,  // 1 left, 2 right, otherwise centred
   kAlignDown = 1667,    // 3 above the point, 4 standing on it, otherwise below
   kText = 1668,
@@ -30,6 +31,9 @@ enum MapAttribute : uint16_t {
   kShieldBox = 1671,
   kColor = 16560,
   kRoadClass = 17508,  // number of a road style
+  kFloors = 17516,
+  kWallColor = 17517,
+  kFront = 17522,  // of a building: with a text of more than one letter its walls have no texture
 };
 
 // An attribute's number, whatever kind it was stored as. Texts are 0.

@@ -2,6 +2,7 @@
 
 #include "View/MapObjects.h"
 #include "View/SceneHost.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "style/TrResCatalog.h"
 
@@ -20,8 +21,8 @@ WalkFilter ReadFilter(const ParamXml& catalog, std::u16string_view section, Walk
 
 }  // namespace
 
-TrMapRenderer::TrMapRenderer(TrResCatalog& catalog, SceneHost& host)
-    : host_(host), nightColors_(catalog), roads_(catalog, nightColors_), lines_(roads_) {
+TrMapRenderer::TrMapRenderer(TrResCatalog& catalog, SceneHost& host, TrScene3D& scene)
+    : host_(host), scene_(scene), nightColors_(catalog), roads_(catalog, nightColors_), lines_(roads_) {
   constexpr WalkFilter kRough = {.lineBox = 10, .areaBox = 20, .buildingGap = 3, .gap = 3};
   constexpr WalkFilter kDetailed = {.lineBox = 2, .areaBox = 5, .buildingGap = 1, .gap = 3};
   catalog.GetParam(u"filtering2d", u"ScaleSoftStrong", softAbove_);
@@ -71,6 +72,14 @@ WalkFilter TrMapRenderer::ChooseFilter(const TrDrawParams& params) const {
   return filter;
 }
 
+// While the view follows the car its scale changes all the time, and buildings must not come and go with it.
+bool TrMapRenderer::ShouldRaiseBuildings(const TrDrawParams& params) {
+  if (!scene_.IsOpen() || !params.objects3D) return false;
+  areBuildingsRaised_ = !params.followCar || params.styleScale <= params.minScaleDraw3dBuildings ||
+                        (areBuildingsRaised_ && params.styleScale <= params.maxScaleDraw3dBuildings);
+  return areBuildingsRaised_;
+}
+
 void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
   if (!maps_) return;
   params.roadFactor = RoadFactor(params.scale);
@@ -80,11 +89,12 @@ void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const Tr
     names_.Clear();
   }
   params.currentChart = -1;
-  if (!walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params))) return;
+  const bool raisesBuildings = ShouldRaiseBuildings(params);
+  if (!walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params), scene_.IsOpen() && params.junctions3D)) return;
   params.currentChart = walk_.FirstChart();
   params.visibleMap = walk_.VisibleMap();
 
-  DrawPass pass = {device, params, camera, grid, walk_, nightColors_};
+  DrawPass pass = {device, params, camera, grid, walk_, nightColors_, scene_, raisesBuildings};
   labels_.suppressed = {suppressed_[0], suppressed_[1]};
   DrawSheets(pass);
   host_.DrawScene();
@@ -114,7 +124,10 @@ void TrMapRenderer::DrawObject(DrawPass& pass, bool areRoadsClassified) {
       if (isFull && objectClass == kLabelClass) labels_.AddPointName(pass, names_);
       break;
     case SheetObjectKind::kLine:
-      if (objectClass == kLineClass) lines_.Draw(pass, areRoadsClassified);
+      // The lines of a sheet of buildings are their outlines on the ground.
+      if (objectClass == kLineClass && !(pass.raisesBuildings && walk_.IsBuildingSheet())) {
+        lines_.Draw(pass, areRoadsClassified);
+      }
       if (isFull && objectClass == kLabelClass) labels_.AddLineName(pass, names_);
       break;
     case SheetObjectKind::kArea:

@@ -15,11 +15,12 @@
 
 class SceneHost;
 class TrResCatalog;
+class TrScene3D;
 
 class TrMapRenderer final : public TrMapLayer {
 public:
-  // Both must outlive the renderer. Styles are read once.
-  TrMapRenderer(TrResCatalog& catalog, SceneHost& host);
+  // All must outlive the renderer. Styles are read once.
+  TrMapRenderer(TrResCatalog& catalog, SceneHost& host, TrScene3D& scene);
 
   // Without maps nothing is drawn.
   void SetMapsDocument(MapsDocument* maps) { maps_ = maps; }
@@ -41,10 +42,13 @@ private:
 
   double RoadFactor(double scale) const;
   WalkFilter ChooseFilter(const TrDrawParams& params) const;
+  bool ShouldRaiseBuildings(const TrDrawParams& params);
   void DrawSheets(DrawPass& pass);
   void DrawObject(DrawPass& pass, bool areRoadsClassified);
 
   SceneHost& host_;
+  TrScene3D& scene_;
+  bool areBuildingsRaised_ = false;  // in the last frame that could raise them
   MapsDocument* maps_ = nullptr;
 
   double softAbove_ = 20000;  // scale

@@ -16,11 +16,12 @@ int32_t GapInEighths(double pixels) { return std::max(SaturateCast<int16_t>(pixe
 }  // namespace
 
 bool TrPolylineBatch::BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params,
-                                const WalkFilter& filter) {
+                                const WalkFilter& filter, bool withHeights) {
   maps_ = &maps;
   camera_ = &camera;
   params_ = &params;
   filter_ = filter;
+  withHeights_ = withHeights;
   next_ = 0;
   sheets_.clear();
   const MapRegion region = camera.ScreenRectToMapRect(params.flatRect);
@@ -47,18 +48,30 @@ bool TrPolylineBatch::NextSheet() {
     }
     lineBox_ = SheetSize(filter_.lineBox);
     areaBox_ = SheetSize(filter_.areaBox);
-    batch_.Begin(sheet_.Camera(), params_->flatRect, info);
+    clip_ = FindSheetClip();
+    batch_.Begin(sheet_.Camera(), clip_, info);
     SetGaps();
-    sheet_.SetView(sheet_.Camera().ScreenRectToPlane(params_->flatRect), params_->styleScale);
+    sheet_.SetView(sheet_.Camera().ScreenRectToPlane(clip_), params_->styleScale);
     return true;
   }
   return false;
 }
 
+// What stands below the screen's edge may reach into the picture. The clip keeps well in front of the eye.
+MapRect TrPolylineBatch::FindSheetClip() const {
+  MapRect clip = params_->flatRect;
+  if (!params_->tilted || (!IsBuildingSheet() && sheet_.Info().highest <= 0)) return clip;
+  int32_t rows = 100;
+  for (PointD unused; rows > 0 && !camera_->Perspective().ProjectPoint({0, clip.bottom + 2.0 * rows}, unused);)
+    rows /= 2;
+  clip.bottom += rows;
+  return clip;
+}
+
 TrPolylineBatch::Size TrPolylineBatch::SheetSize(double pixels) const {
   const int32_t side = SaturateCast<int16_t>(pixels);
-  const MapRect rect = sheet_.Camera().ScreenRectToPlane({0, 0, side, side});
-  return {int64_t{rect.right} - rect.left + 1, int64_t{rect.bottom} - rect.top + 1};
+  const MapRect rect = sheet_.Camera().UnturnedToPlane(MapRect{0, 0, side, side});
+  return {std::abs(int64_t{rect.right} - rect.left) + 1, std::abs(int64_t{rect.bottom} - rect.top) + 1};
 }
 
 void TrPolylineBatch::SetGaps() {
@@ -119,26 +132,32 @@ bool TrPolylineBatch::IsPointInView(PlanePoint point) const {
          camera_->Perspective().HorizonTest(flat) == kInView;
 }
 
+bool TrPolylineBatch::IsNear() const {
+  const int32_t bottom = sheet_.Camera().ProjectBounds(object_->part.rect).bottom >> 3;
+  return int64_t{params_->flatRect.bottom} - bottom < params_->depths.buildings3D;
+}
+
 uint64_t TrPolylineBatch::ObjectKey() const {
   const VisibleSheet& sheet = Sheet();
   return static_cast<uint64_t>(sheet.chart) << 56 ^ static_cast<uint64_t>(sheet.sheet) << 32 ^ object_->index;
 }
 
 ScreenPoint TrPolylineBatch::GetObjectPoint() const {
-  return ToScreen(sheet_.Camera().PlaneToScreen8(object_->Centre()));
+  const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(object_->Centre());
+  return ToScreen({flat8.x, flat8.y});
 }
 
-void TrPolylineBatch::AddElements() {
+void TrPolylineBatch::AddElements(bool withHeights) {
   SheetElement element;
   while (object_.NextElement(element)) {
-    element.heights = {};
+    if (!withHeights) element.heights = {};
     batch_.AddLine(element);
   }
 }
 
 bool TrPolylineBatch::ReadLine(bool measured) {
   batch_.ResetRefs(measured);
-  for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements();
+  for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements(HasHeights());
   return batch_.WriteLines();
 }
 
@@ -148,7 +167,7 @@ bool TrPolylineBatch::ReadArea() {
     const MapRect& rect = object_->part.rect;
     const bool isTiny =
         int64_t{rect.right} - rect.left <= areaBox_.width && int64_t{rect.bottom} - rect.top <= areaBox_.height;
-    if (i == 0 || !isTiny) AddElements();
+    if (i == 0 || !isTiny) AddElements(false);
   }
   return batch_.WriteAreas();
 }
@@ -162,10 +181,11 @@ void TrPolylineBatch::EndPart(size_t begin, size_t fewest) {
   }
 }
 
-ScreenPoint TrPolylineBatch::ToScreen(ScreenPoint flat8) const {
+ScreenPoint TrPolylineBatch::ToScreen(ClipPoint flat8) const {
   if (!params_->tilted) return {flat8.x >> 3, flat8.y >> 3};
   PointD screen;
-  camera_->Perspective().ProjectSubpixel(flat8, true, screen);
+  const double height = camera_->ScaleLength(flat8.z * 0.1);
+  camera_->Perspective().ProjectPointHeight({flat8.x * 0.125, flat8.y * 0.125}, height, screen);
   return {SaturateCast<int32_t>(screen.x), SaturateCast<int32_t>(screen.y)};
 }
 
@@ -175,9 +195,13 @@ ScreenShape TrPolylineBatch::ScreenLine() {
   const MapRect& view = params_->drawRect;
   ForEachPart(FlatShape(), [&](std::span<const ClipPoint> part) {
     size_t begin = points_.size();
+    if (!sizes_.empty() && ToScreen(part.front()) == points_.back()) {
+      begin -= sizes_.back();
+      sizes_.pop_back();
+    }
     ViewSide lastSide = kInView;
     for (const ClipPoint& flat : part) {
-      const ScreenPoint point = ToScreen({flat.x, flat.y});
+      const ScreenPoint point = ToScreen(flat);
       const ViewSide side = point.x < view.left ? kLeftOfView : point.x > view.right ? kRightOfView : kInView;
       // A step beside the view ends the part, and the next one begins where it led.
       if (side != kInView && side == lastSide) {
@@ -198,7 +222,7 @@ ScreenShape TrPolylineBatch::ScreenArea() {
   ForEachPart(FlatShape(), [&](std::span<const ClipPoint> ring) {
     const size_t begin = points_.size();
     for (const ClipPoint& flat : ring) {
-      const ScreenPoint point = ToScreen({flat.x, flat.y});
+      const ScreenPoint point = ToScreen(flat);
       if (points_.size() == begin || point != points_.back()) points_.push_back(point);
     }
     EndPart(begin, kFewestInRing);

@@ -48,8 +48,10 @@ void ForEachPart(const Shape& shape, Visit visit) {
 
 class TrPolylineBatch {
 public:
-  // What is walked through must outlive the walk. False when no chart shows anything here.
-  bool BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params, const WalkFilter& filter);
+  // What is walked through must outlive the walk. False when no chart shows anything here. Without heights all
+  // lines lie on the ground.
+  bool BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params, const WalkFilter& filter,
+                 bool withHeights);
   bool NextSheet();
   bool NextObject();  // of the sheet
   void EndWalk();     // lets go of the sheets
@@ -59,8 +61,14 @@ public:
   int FirstChart() const { return firstChart_; }
 
   const VisibleSheet& Sheet() const { return sheets_[next_ - 1]; }
+  bool IsBuildingSheet() const { return Sheet().areaHeight != 0; }
+  // What of the flat picture the sheet is read for. Where things rise from the ground, it reaches below the screen.
+  const MapRect& SheetClip() const { return clip_; }
   ChartCursor& Object() { return object_; }
   uint64_t ObjectKey() const;  // differs from every other object's
+  bool HasHeights() const { return withHeights_ && object_->hasHeights; }
+  // True when the object lies near enough to be raised.
+  bool IsNear() const;
 
   // The place of a point on the screen.
   ScreenPoint GetObjectPoint() const;
@@ -72,7 +80,7 @@ public:
   // As they were read, in eighths of a pixel.
   const ClippedShape& FlatShape() const { return batch_.Shape(); }
   // Whole pixels of the screen. Parts without two different points, or rings without an inside, are gone, and in a tilted
-  // view so is what lies beside the screen. Valid until the next of these two.
+  // view so is what lies beside the screen. Parts that meet end to end are one. Valid until the next of these two.
   ScreenShape ScreenLine();
   ScreenShape ScreenArea();
 
@@ -83,14 +91,14 @@ private:
     int64_t height;
   };
 
-  bool IsBuildingSheet() const { return Sheet().areaHeight != 0; }
+  MapRect FindSheetClip() const;
   void SetGaps();
   bool IsWorthDrawing() const;
   bool IsInView(const MapRect& flat, int32_t depth) const;
   bool IsPointInView(PlanePoint point) const;
   Size SheetSize(double pixels) const;
-  ScreenPoint ToScreen(ScreenPoint flat8) const;
-  void AddElements();
+  ScreenPoint ToScreen(ClipPoint flat8) const;
+  void AddElements(bool withHeights);
   void EndPart(size_t begin, size_t fewest);
 
   // Of the walk.
@@ -98,6 +106,7 @@ private:
   const TrCamera* camera_ = nullptr;
   const TrDrawParams* params_ = nullptr;
   WalkFilter filter_;
+  bool withHeights_ = false;
   MapRect visibleMap_;
   int firstChart_ = -1;
   std::vector<VisibleSheet> sheets_;
@@ -105,6 +114,7 @@ private:
 
   // Of the sheet.
   ChartSheet sheet_;
+  MapRect clip_;
   Size lineBox_ = {};
   Size areaBox_ = {};
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "TrUtils/NumCast.h"
+#include "View/scene/Scene3D.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -105,15 +106,35 @@ void RoadPainter::Add(const DrawPass& pass, uint32_t roadClass) {
   const Style& style = styles_[roadClass];
   colors_ = pass.params.night ? style.night : style.day;
   const double width = std::min(style.width * pass.params.roadUnit * pass.params.roadFactor, kMaxWidth);
+  const int32_t pixels = std::max(SaturateCast<int32_t>(width), 1);
   ForEachPart(pass.walk.FlatShape(), [&](std::span<const ClipPoint> part) {
-    BeginRibbon();
-    AddRibbon(pass, part, std::max(SaturateCast<int32_t>(width), 1));
+    if (pass.walk.HasHeights()) return AddRaised(pass, part, pixels, static_cast<int32_t>(roadClass));
+    AddRibbon(pass, part, pixels);
   });
+}
+
+// A raised stretch is a wider line of the casing's colour under one of the road's.
+void RoadPainter::AddRaised(const DrawPass& pass, std::span<const ClipPoint> line, int32_t width, int32_t priority) {
+  constexpr double kCasing = 1.2;
+  constexpr int32_t kAbove = 8;
+  const auto isRaised = [line](size_t i) { return line[i].z != 0 || line[i + 1].z != 0; };
+  for (size_t first = 0, last; first + 1 < line.size(); first = last) {
+    for (last = first + 1; last + 1 < line.size() && isRaised(last) == isRaised(first);) ++last;
+    const std::span<const ClipPoint> run = line.subspan(first, last - first + 1);
+    if (!isRaised(first)) {
+      AddRibbon(pass, run, width);
+      continue;
+    }
+    pass.scene.AddWideLine(run, width * kCasing / 2, {.color = colors_.casing, .priority = priority});
+    priority += kAbove;
+    pass.scene.AddWideLine(run, width / 2.0, {.color = colors_.road, .priority = priority, .hasCasing = true});
+  }
 }
 
 // Segments share the corners between them, but for sharp turns, where the batch fills the gap. The ends reach a little
 // further, so that the roads of a junction join whatever their angles are.
 void RoadPainter::AddRibbon(const DrawPass& pass, std::span<const ClipPoint> line, int32_t width) {
+  BeginRibbon();
   ScreenPoint last = {line.front().x, line.front().y};
   Direction direction;  // of the segment that ends at the last point
   Across start = {};

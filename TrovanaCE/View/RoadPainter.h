@@ -1,5 +1,6 @@
 // Draws the roads of charts that classify them: wide lines with a casing, as the map styles have it for each class. They
-// are gathered and drawn together, so that joints and crossings show no seams. Core thread only.
+// are gathered and drawn together, so that joints and crossings show no seams. Stretches that lie above the ground go to
+// the 3D scene. Core thread only.
 #pragma once
 
 #include <array>
@@ -33,6 +34,7 @@ private:
 
   void BeginRibbon() { ribbons_.BeginPolyline(colors_.casing, colors_.road); }
   void AddRibbon(const DrawPass& pass, std::span<const ClipPoint> line, int32_t width);
+  void AddRaised(const DrawPass& pass, std::span<const ClipPoint> line, int32_t width, int32_t priority);
   void AddQuad(const DrawPass& pass, SegmentQuad quad, const Direction& direction);
 
   std::array<Style, 32> styles_ = {};

@@ -7,6 +7,7 @@
 #include "TrUtils/NumCast.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Shared.h"
 #include "controls/dialogs/TrSkinDialog.h"
@@ -27,6 +28,10 @@ constexpr double kInchesWithoutView = 3.5;
 // As the levels of detail name them, and as views do.
 constexpr SizeMode kSizeModes[] = {SizeMode::kSmallest, SizeMode::kSmall, SizeMode::kNormal, SizeMode::kLarge,
                                    SizeMode::kLargest};
+
+// In the order of the setting's choices, after that for none.
+constexpr SceneMode kSceneModes[] = {SceneMode::kSolid, SceneMode::kTextured, SceneMode::kTransparent,
+                                     SceneMode::kTexturedTransparent};
 
 DetailLevel ToLevel(SizeMode mode) {
   return static_cast<DetailLevel>(std::ranges::find(kSizeModes, mode) - std::begin(kSizeModes));
@@ -248,6 +253,18 @@ void AppMap::SetPerspMode(uint32_t mode) {
   params->objects3D = mode & kPersp3DObjects;
   params->junctions3D = mode & kPersp3DJunctions;
   params->sightsSprite = mode & kPerspSights;
+}
+
+int AppMap::Get3DObjectsMode() const {
+  if (!(GetPerspMode() & kPersp3DObjects)) return 0;
+  return 1 + static_cast<int>(std::ranges::find(kSceneModes, View()->Scene().GetMode()) - kSceneModes);
+}
+
+void AppMap::Set3DObjectsMode(int mode) {
+  if (!View()) return;
+  const bool isOn = mode >= 1 && mode <= std::ssize(kSceneModes);
+  View()->Params().objects3D = isOn;
+  if (isOn) View()->Scene().SetMode(kSceneModes[mode - 1]);
 }
 
 double AppMap::GetScreenSize() const {

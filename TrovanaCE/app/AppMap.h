@@ -51,6 +51,8 @@ public:
   void SetTextSize(DetailLevel size) override;
   DetailLevel GetQuality() const override;
   void SetQuality(DetailLevel quality) override;
+  int Get3DObjectsMode() const override;
+  void Set3DObjectsMode(int mode) override;
   uint32_t GetPerspMode() const override;
   void SetPerspMode(uint32_t mode) override;
   double GetScreenSize() const override;

@@ -27,7 +27,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kCarFollower:
       return false;
     case Keeper::kScene3D:
-      return false;
+      return View();
     case Keeper::kRouteManager:
       return HasRouteManager();
     case Keeper::kWarner:

@@ -40,6 +40,10 @@ bool TrView::IsInAtlas(GeoPoint centre) const {
   return at.x > atlas.left && at.x < atlas.right && at.y > atlas.top && at.y < atlas.bottom;
 }
 
+bool TrView::CanMoveTo(GeoPoint centre) const {
+  return !maps_ || maps_->GetAtlasBounds().IsEmpty() || IsInAtlas(centre);
+}
+
 bool TrView::SetCamera(const CameraChange& change, bool check) {
   if (change.centre.IsSet()) {
     if (!maps_ || maps_->GetAtlasBounds().IsEmpty()) return false;
@@ -53,7 +57,7 @@ bool TrView::SetCamera(const CameraChange& change, bool check) {
 }
 
 bool TrView::MoveCamera(const CameraChange& wanted, const CameraMove& move) {
-  if (wanted.centre.IsSet() && !IsInAtlas(wanted.centre)) return false;
+  if (wanted.centre.IsSet() && !CanMoveTo(wanted.centre)) return false;
   CameraChange target = wanted;
   const CameraState from = camera_.GetState();
   if (from.scale >= scales_.zeroPitch && target.scale > from.scale) target.pitchDeg = 0;
@@ -83,7 +87,7 @@ bool TrView::MoveCamera(const CameraChange& wanted, const CameraMove& move) {
 }
 
 void TrView::FlyTo(const CameraChange& wanted, uint32_t durationMs) {
-  if (!device_ || !wanted.centre.IsSet() || !IsInAtlas(wanted.centre)) return;
+  if (!device_ || !wanted.centre.IsSet() || !CanMoveTo(wanted.centre)) return;
   CameraChange target = wanted;
   const uint32_t scale = camera_.GetState().scale;
   if (!target.scale) target.scale = scale;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapview/TrView.h"
 #include "style/TrResCatalog.h"
@@ -110,5 +111,6 @@ void TrView::ChooseImages() {
   }
   if (textures && textures->ChooseTextureFolder(archive, palette, device_->GetWidth(), device_->GetHeight())) {
     sky_.ResetImage();
+    scene_->InvalidateTextures();
   }
 }

@@ -31,6 +31,7 @@ public:
       fullBefore_ = full_;
       full_ = Follow(full_, ms, 80);
       quick_ = full_ / 2 + 1;
+      if (IsFast()) middle_ = quick_;  // such a device draws no quick pictures that could tell it
     }
   }
 

@@ -6,6 +6,7 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Clock.h"
@@ -37,7 +38,8 @@ TrView::TrView(WorkSpace& workSpace)
       scales_(CatalogOf(workSpace)),
       gestures_(*this, CatalogOf(workSpace)),
       grid_(kGridShift),
-      renderer_(std::make_unique<TrMapRenderer>(CatalogOf(workSpace), *this)) {
+      scene_(std::make_unique<TrScene3D>()),
+      renderer_(std::make_unique<TrMapRenderer>(CatalogOf(workSpace), *this, *scene_)) {
   camera_.Perspective().SetWidthGain(tuning_.roadWidthGain);
   params_.resolutionFactor = tuning_.resolutionFactor;
   params_.labelMargin = tuning_.labelMargin;
@@ -125,6 +127,7 @@ void TrView::Update(UpdateLevel level, bool repaint, uint32_t styleScale) {
     EndUpdate();
   } catch (const std::exception& error) {
     LogPrintf("A picture of the map was left unfinished: %s", error.what());
+    scene_->Clear();
     device_->ResetClip();
     copyValid_ = false;
   }
@@ -157,14 +160,17 @@ void TrView::Draw(uint32_t styleScale) {
   if (viewRect_.IsEmpty() || !SetUpFrame(styleScale)) return;
   device_->SetClip(viewRect_);
   device_->Graphics().FillRect(viewRect_, params_.background);
+  if (!userMove_) scene_->BeginFrame(*device_, params_, camera_);
   sky_.Draw(*device_, params_, camera_, grid_);
   if (const auto color = sky_.GetBottomColour(*device_)) params_.skyColor = *color;
   renderer_->Draw(*device_, params_, camera_, grid_);
+  scene_->Clear();  // where there are no charts, it was never drawn
 }
 
 void TrView::DrawScene() {
   DrawRoute();
   if (!userMove_) horizon_.Draw(*device_, params_, camera_, grid_);
+  scene_->Draw();
 }
 
 void TrView::OnTick(uint32_t /*tick*/) {

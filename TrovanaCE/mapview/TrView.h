@@ -7,7 +7,7 @@
 // Animations run inside the call that begins them: picture after picture, as quickly as they come, until the camera is
 // exactly where it was to go. Whoever touches the screen meanwhile cuts them short, by EventQueue::BeginAnimation.
 //
-// A view without a device draws nothing, and one without charts keeps its centre. Nothing here throws. Core thread only.
+// A view without a device draws nothing, and one without charts can't be dragged. Nothing here throws. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -27,6 +27,7 @@
 
 class MapsDocument;
 class TrMapRenderer;
+class TrScene3D;
 
 // How an animated move goes.
 struct CameraMove {
@@ -80,6 +81,7 @@ public:
   // Settings of the picture: they show in the next one.
   TrDrawParams& Params() { return params_; }
   TrMapRenderer& Renderer() { return *renderer_; }
+  TrScene3D& Scene() const { return *scene_; }
 
   // ---- The camera. Changes show in the next picture.
   TrCamera& GetCamera() { return camera_; }
@@ -95,7 +97,7 @@ public:
 
   // ---- Animated moves
   // False when it was cut short, and then the camera is at its target as well, or for a centre outside of all charts, and
-  // then it hasn't moved.
+  // then it hasn't moved. Without any charts every centre is accepted.
   bool MoveCamera(const CameraChange& target, const CameraMove& move);
   // To another centre, in a high arc when it is far away.
   void FlyTo(const CameraChange& target, uint32_t durationMs);
@@ -168,6 +170,7 @@ private:
   void DrawScene() override;
 
   // The camera
+  bool CanMoveTo(GeoPoint centre) const;
   void ZoomTo(std::optional<uint32_t> scale);
   void ZoomFlat(std::optional<uint32_t> scale);
   void PitchTo(uint32_t pitchDeg, std::optional<uint32_t> scale);
@@ -193,6 +196,7 @@ private:
 
   TrDrawParams params_;
   TrDeclutterGrid grid_;
+  std::unique_ptr<TrScene3D> scene_;
   std::unique_ptr<TrMapRenderer> renderer_;
   TrSkyLayer sky_;
   TrHorizonLayer horizon_;

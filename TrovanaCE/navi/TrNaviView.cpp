@@ -40,7 +40,7 @@ TrNaviView::TrNaviView(WorkSpace& workSpace)
     : TrView(workSpace),
       idleMs_(ReadIdleMs(workSpace, u"MaxIdleIntervalMs", 3000, 1000, 10000)),
       idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)),
-      route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), nullptr)) {}
+      route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), &Scene())) {}
 
 TrNaviView::~TrNaviView() = default;
 

@@ -29,6 +29,7 @@ TEST(DynArray, InsertsAndRemovesAnywhereAlsoFromItself) {
   for (int i = 0; i < 1000; ++i) array.Push(array[1]);
   EXPECT_EQ(array.Count(), 1005u);
   EXPECT_EQ(array[1004], 3);
+  EXPECT_EQ(*array.SetAt(1000000, array[4]), 9);
 }
 
 TEST(DynArray, ViewsNeverChangeWhatTheyLookAt) {

@@ -81,6 +81,26 @@ TEST(Labels, FollowTheirLine) {
 }
 
 // Each name that is drawn is as whole as it would be alone.
+TEST(Labels, MayStretchOverSeveralElements) {
+  TestSheet sheet;
+  sheet.Elements({{{20, 80}, {60, 80}}, {{60, 80}, {100, 80}}, {{100, 80}, {140, 80}}, {{140, 80}, {180, 80}}}, 0,
+                 {Text(u"Broadway"), {kTextSize, 2}, {kColor, int(kRed)}, {kAlignAcross, 0}}, kLabelClass);
+  TestMap map(sheet);
+  map.Draw();
+  EXPECT_GT(map.Count(kRed, {65, 0, 135, 160}), 7 * kLetter);
+}
+
+TEST(Labels, LeaveWithTheirPoint) {
+  TestSheet sheet;
+  sheet.Point({100, 80}, {Text(u"Broadway"), {kTextSize, 2}, {kAlignAcross, 0}});
+  TestMap map(sheet);
+  map.Draw();
+  ASSERT_GT(InkOf(map), 0);
+  map.camera.SetState({.centre = map.camera.ScreenToGeoPoint({210, 80})});
+  map.Draw();
+  EXPECT_EQ(InkOf(map), 0);
+}
+
 TEST(Labels, NeverOverlap) {
   std::mt19937 random(5);
   const auto below = [&random](int end) { return static_cast<int>(random() % end); };

@@ -196,6 +196,54 @@ TEST(MapPicture, DashesStayOnTheMap) {
   }
 }
 
+TEST(MapPicture, AReversedLineHasTheDashesOfOneThatIsStoredThatWay) {
+  const std::vector<Value> dashed = {{kStyle, 0, u"##rF80000 w6 p20:20"}};
+  TestSheet sheet;
+  sheet.Elements({{{-335, 40}, {-100, 40}, {100, 40}}}, SheetPart::kReversed, dashed);
+  sheet.Line({{100, 60}, {-100, 60}, {-335, 60}}, dashed);
+  sheet.Elements({{{20, 100}, {150, 100}, {511, 100}}}, SheetPart::kReversed, dashed);
+  sheet.Line({{511, 120}, {150, 120}, {20, 120}}, dashed);
+  TestMap map(sheet, false);
+  map.Draw();
+  EXPECT_GT(map.Count(kRed), 1000);
+  for (int x = 0; x < kMapWidth; ++x) {
+    EXPECT_EQ(map.At(x, 40), map.At(x, 60)) << x;
+    EXPECT_EQ(map.At(x, 100), map.At(x, 120)) << x;
+  }
+}
+
+TEST(MapPicture, CasingsHaveNoGapsAtInnerPoints) {
+  for (const int down : {2, -2}) {
+    TestSheet::Places line;
+    for (int i = -22; i <= 22; i += 2) line.push_back({100 + 5 * i, 80 + down * i});
+    TestSheet sheet;
+    sheet.Line(line, {{kRoadClass, 0}});
+    TestMap map(sheet);
+    map.params.roadUnit = 1.4;
+    map.Draw();
+    // Only the casing, which is blue, takes much of the green out of a pixel.
+    for (int x = 10; x < 190; ++x) {
+      const int middle = 80 + (x - 100) * down / 5;
+      for (const int side : {-1, 1}) {
+        uint32_t green = 0xFF;
+        for (int i = 0; i < 15; ++i) green = std::min(green, map.At(x, middle + side * i) >> 8 & 0xFF);
+        EXPECT_LT(green, 0xC0u) << x << " " << down << " " << side;
+      }
+    }
+  }
+}
+
+TEST(MapPicture, SmallThingsStayWhileTheMapTurns) {
+  TestSheet sheet;
+  sheet.Area({{{97, 77}, {104, 77}, {104, 84}, {97, 84}}}, {{kColor, int(kRed)}});
+  TestMap map(sheet);
+  for (const double rotationDeg : {0, 20, 45}) {
+    map.camera.SetState({.rotationDeg = rotationDeg});
+    map.Draw();
+    EXPECT_GT(map.Count(kRed), 10) << rotationDeg;
+  }
+}
+
 // Quick frames leave out what is small; so do full ones, but less.
 TEST(MapPicture, LeavesOutWhatIsSmall) {
   TestSheet sheet;

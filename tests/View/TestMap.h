@@ -4,12 +4,14 @@
 // of 8 x 16 pixels for a text of size 2.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 
 #include "View/MapObjects.h"
 #include "View/MapRenderer.h"
 #include "View/SceneHost.h"
+#include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/Picture.h"
@@ -46,9 +48,22 @@ public:
     writer.AddLineOrArea(SheetObjectRecord::kArea, kAreaClass, elements);
   }
   void Line(const Places& line, const std::vector<Value>& values, MapClass objectClass = kLineClass) {
-    const uint32_t geometry = writer.AddGeometry(ToSheet(line));
+    Elements({line}, 0, values, objectClass);
+  }
+  // Heights are tenths of a metre.
+  void Bridge(const Places& line, const std::vector<int16_t>& heights, const std::vector<Value>& values) {
+    const uint32_t geometry = writer.AddGeometry(ToSheet(line), heights);
+    writer.info.highest = std::ranges::max(heights);
     Add(values);
-    writer.AddLineOrArea(SheetObjectRecord::kLine, objectClass, {{geometry, 0}});
+    writer.AddLineOrArea(SheetObjectRecord::kLine | SheetObjectRecord::kHasHeights, kLineClass, {{geometry, 0}});
+  }
+  // One line of several elements, all with these flags of SheetPart.
+  void Elements(const std::vector<Places>& lines, uint32_t flags, const std::vector<Value>& values,
+                MapClass objectClass = kLineClass) {
+    std::vector<std::pair<uint32_t, uint32_t>> elements;
+    for (const Places& line : lines) elements.emplace_back(writer.AddGeometry(ToSheet(line)), flags);
+    Add(values);
+    writer.AddLineOrArea(SheetObjectRecord::kLine, objectClass, elements);
   }
   void Point(ScreenPoint place, const std::vector<Value>& values, MapClass objectClass = kLabelClass) {
     Add(values);
@@ -109,7 +124,7 @@ public:
         .write(reinterpret_cast<const char*>(chart.data()), static_cast<std::streamsize>(chart.size()));
     maps_ = std::make_unique<MapsDocument>(workSpace_, u"\\Maps", u"\\Maps");
     maps_->Load();
-    renderer = std::make_unique<TrMapRenderer>(catalog_, *this);
+    renderer = std::make_unique<TrMapRenderer>(catalog_, *this, scene);
     renderer->SetMapsDocument(maps_.get());
 
     camera.SetPixelsPerMm(10);
@@ -136,6 +151,7 @@ public:
     device.SetUnitScale(params.unitMm);
     device.Graphics().Clear(ground);
     device.SetClip(view);
+    scene.BeginFrame(device, params, camera);
     renderer->Draw(device, params, camera, grid);
   }
   uint32_t At(int x, int y) { return PixelToColor(device.Graphics().GetRow(y)[x]); }
@@ -148,13 +164,19 @@ public:
     return count;
   }
 
-  void DrawScene() override { ++sceneCalls; }
+  void DrawScene() override {
+    ++sceneCalls;
+    if (drawRoute) drawRoute();
+    scene.Draw();
+  }
   void DrawRouteManager() override {}
 
   TrCamera camera;
   TrDrawParams params;
   TrDeclutterGrid grid{3};
   MapOutputDevice device;
+  TrScene3D scene;
+  std::function<void()> drawRoute;
   std::unique_ptr<TrMapRenderer> renderer;
   int sceneCalls = 0;
 

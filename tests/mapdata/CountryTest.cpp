@@ -84,7 +84,7 @@ TEST_P(PlacedCountry, RoadsComeBack) {
     ASSERT_TRUE(sheet.CursorAt(i + 1, object) && object.ReadAttributes());
     const SheetAttribute* grade = object.FindAttribute(kRoadClass);
     const bool hasClass = road.kind != Road::kFerry && road.kind != Road::kTunnel;
-    EXPECT_EQ(grade ? grade->Number() : 99, hasClass ? static_cast<uint32_t>(road.grade) : 99);
+    EXPECT_EQ(grade ? grade->Number() : 99, hasClass ? static_cast<uint32_t>(road.drawnAs.value_or(road.grade)) : 99);
     SheetElement element;
     ASSERT_TRUE(sheet.ReadGeometry(i + 1, element));
     ASSERT_EQ(element.points.size(), road.points.size());

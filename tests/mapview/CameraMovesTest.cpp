@@ -74,9 +74,11 @@ TEST_F(ViewTest, DoesntMoveWhereNoChartsAre) {
   View().SetMapContext(nullptr);
   Look({.centre = kCentre});
   EXPECT_FALSE(View().SetCamera({.centre = kNear}, false));
-  EXPECT_FALSE(View().MoveCamera({.centre = kNear}, {.durationMs = 1000}));
-  View().HandleKey(ViewCommand::kLeft);
-  ExpectAt(View().GetCameraState(), kCentre);
+  // Without any charts the view still follows the car.
+  EXPECT_TRUE(View().MoveCamera({.centre = kNear}, {.durationMs = 1000}));
+  ExpectAt(View().GetCameraState(), kNear);
+  View().FlyTo({.centre = outside}, 1000);
+  ExpectAt(View().GetCameraState(), outside);
 }
 
 TEST_F(ViewTest, FliesHighOverALongWay) {
@@ -137,6 +139,15 @@ TEST_F(ViewTest, ALongZoomGoesOnUntilAPressOrTheEnd) {
   };
   View().LongZoom(false);
   EXPECT_EQ(View().pictures.size(), 3u);
+}
+
+TEST_F(ViewTest, ALongZoomOnAFastDeviceCanBeStoppedInTime) {
+  View().pictureMs = 2;
+  View().Update(kKeptFrame);
+  Look({.scale = 10'000});
+  View().LongZoom(false);
+  ASSERT_GT(View().pictures.size(), 25u);
+  EXPECT_GE(View().pictures[1].tick - View().pictures[0].tick, 40u);
 }
 
 TEST_F(ViewTest, ObeysKeys) {

@@ -6,7 +6,8 @@ namespace {
 constexpr const char* kSkies[] = {"SKY_DAY", "SKY_NIGHT"};
 constexpr int kSkyWidth = 480, kSkyHeight = 120;
 
-// One window of one storey each. The last is drawn here and there among the ones before.
+// One window of one storey each. The last is drawn here and there among the ones before. The colour of the bare
+// wall stays on roofs and cornices; between the windows each house has its own by day. Bars and frames would only flicker.
 constexpr const char* kWalls[] = {"WALL_01_DAY", "WALL_01_NIGHT", "WALL_01_1_NIGHT"};
 constexpr int kWallSize = 32;  // pixels, ten of them a metre
 

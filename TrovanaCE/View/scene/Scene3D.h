@@ -33,6 +33,8 @@ struct FaceLook {
   // The face is ordered as if it lay so many pixels higher; it is drawn where it is.
   double raise = 0;
   int32_t priority = 0;  // within one storey, greater ones are drawn later
+  // Set for a ribbon that lies on a wider one. Its faces overlap a little, or the other would show between two storeys.
+  bool hasCasing = false;
 };
 
 class TrScene3D {

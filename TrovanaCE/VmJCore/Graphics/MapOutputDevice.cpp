@@ -4,6 +4,7 @@
 #include <cmath>
 #include <new>
 
+#include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
 #include "platform/Clock.h"
 
@@ -241,17 +242,17 @@ void MapOutputDevice::DrawWideSegment(double x1, double y1, double x2, double y2
   const double length = std::hypot(x2 - x1, y2 - y1);
   if (!(length > 0)) return;
   const double x = (x2 - x1) / length, y = (y2 - y1) / length;  // one pixel on
-  const double half = std::max(graphics_->GetLineWidth(), kThinnest) / 2;
-  const auto add = [&](double cornerX, double cornerY, PathStep step) {
-    graphics_->PathAddPointF(cornerX, cornerY - kRise, step);
+  const double half = std::max(std::trunc(graphics_->GetLineWidth()), kThinnest) / 2;
+  const auto corner = [](double cornerX, double cornerY, PathStep step = PathStep::kLineTo) {
+    const auto quarters = [](double v) {
+      return std::clamp(SaturateCast<int32_t>(v * 4 + 0.5), -kPathLimit, kPathLimit);
+    };
+    return PathPoint{quarters(cornerX), quarters(cornerY - kRise), step};
   };
-  graphics_->BeginPath();
-  add(x1 - x + y * half, y1 - y - x * half, PathStep::kMoveTo);
-  add(x1 - x - y * half, y1 - y + x * half, PathStep::kLineTo);
-  add(x2 + x - y * half, y2 + y + x * half, PathStep::kLineTo);
-  add(x2 + x + y * half, y2 + y - x * half, PathStep::kLineTo);
-  graphics_->PathCloseToStart();
-  graphics_->FillPathSolid(kCurrentColor);
+  const PathPoint ring[] = {corner(x1 - x + y * half, y1 - y - x * half, PathStep::kMoveTo),
+                            corner(x1 - x - y * half, y1 - y + x * half), corner(x2 + x - y * half, y2 + y + x * half),
+                            corner(x2 + x + y * half, y2 + y - x * half), corner(x1 - x + y * half, y1 - y - x * half)};
+  graphics_->FillRing(ring, kCurrentColor);
 }
 
 void MapOutputDevice::DrawShape(const ShapeStyle& shape) {

@@ -70,7 +70,7 @@ public:
   void FillPolygon(const ScreenPolygon& polygon);
   // Repeats the character over the area. Gives up after a tenth of a second.
   void DrawAreaLabels(const AreaStyle& area, const ScreenPolygon& polygon);
-  // In the graphics' colour and line width, 2 pixels or more, with smooth edges. Both ends reach a pixel further.
+  // In the graphics' colour and whole pixels of line width, 2 or more, with smooth edges. Both ends reach a pixel further.
   void DrawWideSegment(double x1, double y1, double x2, double y2);
 
   // ---- Plain shapes

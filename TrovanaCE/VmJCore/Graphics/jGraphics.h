@@ -113,6 +113,8 @@ public:
   // translucent, 16 and more draw nothing.
   void FillPath(uint32_t color, int level = 0);       // anti-aliased when that is on
   void FillPathSolid(uint32_t color, int level = 0);  // always anti-aliased
+  // A ring of its own, always anti-aliased. The path stays, and neither the mask nor the boost count.
+  void FillRing(std::span<const PathPoint> ring, uint32_t color);
 
   // ---- Lines. Widths are 1..200 pixels or kCurrentWidth; others draw nothing. One pixel is a hairline.
   void SetLineWidth(int pixels);

@@ -218,6 +218,12 @@ TEST_F(OutputDevice, WideSegmentsHaveTheirWidthInEveryDirection) {
   g.Clear(0);  // sharp where its edges lie between pixels
   output_.DrawWideSegment(50, 60, 100, 60);
   EXPECT_EQ(Drawn(), (MapRect{49, 56, 101, 64}));
+  g.Clear(0);  // only whole pixels of the width count, and the mask doesn't
+  g.SetLineWidthF(4.75);
+  g.ClearMask(false);
+  g.SetMaskMode(true);
+  output_.DrawWideSegment(50, 60, 100, 60);
+  EXPECT_EQ(Drawn(), (MapRect{49, 58, 101, 62}));
 }
 
 TEST_F(OutputDevice, AFrameAllocatesNothing) {

@@ -16,7 +16,7 @@ namespace {
 constexpr uint16_t kVersion = 1;
 
 std::u16string NumberShield(const Road& road) {
-  const char16_t* const colour = road.grade == LineKind::kMotorway ? u"~r2E6FB7~A" : u"~rC79A2A~";
+  const char16_t* const colour = road.grade == LineKind::kMotorway ? u"~r1F5AA0~A" : u"~r7A5210~";
   return colour + MbToWcs(std::to_string(road.route));
 }
 
@@ -56,7 +56,7 @@ void AddRoads(ChartWriter& chart, const Country& country, const Region& region, 
 
   MapSheet far(chart, country, centre);
   for (const Road& road : region.roads) {
-    if (RoadScale(road.grade) > near) far.AddRoad(road, kDrawn);
+    if (RoadScale(road.drawnAs.value_or(road.grade)) > near) far.AddRoad(road, kDrawn);
   }
   chart.BeginGroup({.scaleAbove = near, .drawOrder = kRoadOrder});
   chart.AddSheet("far_roads", far.Bounds(), far.Finish());
@@ -73,8 +73,8 @@ void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& re
       const Vec at = PointAt(road.points, length * (i + 0.5) / count), cell = at * (1 / look.each);
       if (!done.insert({road.route, static_cast<int>(cell.x), static_cast<int>(cell.y)}).second) continue;
       // From far away all texts are drawn smaller.
-      const uint32_t size = look.scaleUpTo > 150000 ? 4 : 3;
-      sheet.AddLabel(at, NumberShield(road), {size, 0xFFFFFF, look.scaleAbove, look.scaleUpTo});
+      const uint32_t size = look.scaleUpTo > 150000 ? 5 : 4;
+      sheet.AddLabel(at, NumberShield(road), {size, 0xFFF7E6, look.scaleAbove, look.scaleUpTo});
     }
   }
   if (sheet.IsEmpty()) return;

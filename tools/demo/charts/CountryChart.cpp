@@ -79,7 +79,7 @@ uint32_t NameScale(const Town& town) {
 void AddNames(ChartWriter& chart, const Country& country) {
   MapSheet sheet(chart, country, country.land.towns[0].centre);
   for (const Town& town : country.land.towns) {
-    sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 6u : 5u, 0x33302B, 30000, NameScale(town)});
+    sheet.AddLabel(town.centre, town.name, {town.population > 50000 ? 8u : 6u, 0x33302B, 30000, NameScale(town), true});
   }
   for (const River& river : country.land.rivers) {
     const Line reach = Stretch(river.middle, Length(river.middle) * 0.3, Length(river.middle) * 0.6);

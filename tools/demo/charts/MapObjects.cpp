@@ -9,20 +9,25 @@ namespace demo {
 namespace {
 
 constexpr uint32_t kAllScales = 100000000;
-constexpr std::u16string_view kFerryStyle = u"##r5C94B8 w16 p60:60";
+constexpr std::u16string_view kFerryStyle = u"##r5C94B8 w28 p90:70";
 constexpr std::u16string_view kTunnelStyle = u"##rBE9048 w130 p80:60#rFBE6C6 w100";
 constexpr std::u16string_view kYardStyle = u"##rD6D3CE w80#rFFFFFF w55";
-constexpr uint32_t kWalls[] = {0xE8DCCB, 0xE2D2C2, 0xDDD3CF, 0xEADFC8};
+// Houses that touch must differ, or they melt into one.
+constexpr uint32_t kRoofs[] = {0xCEC7BD, 0xC5BAB5, 0xD6CFC5, 0xBDB6AD};
+constexpr uint32_t kWalls[] = {0xF7E3BD, 0xEFD3C5, 0xE6E3DE, 0xF7EFDE};
+
+constexpr uint32_t kFromThePlace = 1, kCentred = 3;  // values of kAlignAcross
 
 // The limits come first, where the renderer looks for them.
-std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& look, bool isPoint) {
+std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& look, bool isPoint,
+                                     uint32_t across = kCentred) {
   std::vector<ObjectValue> values = {{kShownAbove, look.scaleAbove},
                                      {kShownUpTo, look.scaleUpTo},
                                      {kText, text},
                                      {kTextSize, static_cast<double>(look.size)},
                                      {kColor, BlueFirst(look.colour)},
-                                     {kAlignAcross, 3u}};  // in the middle
-  if (isPoint) values.push_back({kAlignDown, 4u});         // names along a line lie on it
+                                     {kAlignAcross, across}};
+  if (isPoint) values.push_back({kAlignDown, 4u});  // names along a line lie on it
   return values;
 }
 
@@ -103,9 +108,9 @@ void MapSheet::AddArea(std::span<const Line> rings, uint32_t colour) {
 }
 
 void MapSheet::AddBuilding(const Building& building) {
-  const ObjectValue values[] = {{kColor, BlueFirst(building.floors > 3 ? 0xC5BAAC : 0xCEC7BD)},
+  const ObjectValue values[] = {{kColor, BlueFirst(kRoofs[building.colour % std::size(kRoofs)])},
                                 {kFloors, uint32_t{building.floors}},
-                                {kWallColour, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
+                                {kWallColor, BlueFirst(kWalls[building.colour % std::size(kWalls)])}};
   const std::vector<GeoPoint> outline = ToGeo(building.corners);
   sheet_->AddArea(kAreaClass, values, {&outline, 1});
 }
@@ -113,12 +118,13 @@ void MapSheet::AddBuilding(const Building& building) {
 // Ferries and tunnels have a look of their own, all others that of their class.
 void MapSheet::AddRoad(const Road& road, RoadUse use) {
   const bool hasOwnLook = road.kind == Road::kFerry || road.kind == Road::kTunnel;
+  const LineKind grade = road.drawnAs.value_or(road.grade);
   std::vector<ObjectValue> values;
-  if (use != RoadUse::kDriven) values.push_back({kShownUpTo, hasOwnLook ? 1500000u : RoadScale(road.grade)});
+  if (use != RoadUse::kDriven) values.push_back({kShownUpTo, hasOwnLook ? 1500000u : RoadScale(grade)});
   if (hasOwnLook) {
     values.push_back({kStyle, road.kind == Road::kFerry ? kFerryStyle : kTunnelStyle});
   } else {
-    values.push_back({kRoadClass, static_cast<uint32_t>(road.grade)});
+    values.push_back({kRoadClass, static_cast<uint32_t>(grade)});
   }
   if (use != RoadUse::kDrawn) values.push_back({kRoadMark, 1u});
   sheet_->AddLine(kLineClass, values, ToGeo(road.points), road.heights);
@@ -135,7 +141,18 @@ void MapSheet::AddStyledLine(const Line& line, std::u16string_view style) {
 }
 
 void MapSheet::AddLabel(Vec at, std::u16string_view text, const LabelLook& look) {
-  sheet_->AddPoint(kLabelClass, LabelValues(text, look, true), ToGeo({&at, 1})[0]);
+  constexpr uint32_t kDotsAbove = 150000;
+  const GeoPoint place = ToGeo({&at, 1})[0];
+  LabelLook near = look, far = look;
+  if (look.isTown) {
+    near.scaleUpTo = std::min(look.scaleUpTo, kDotsAbove);
+    far.scaleAbove = std::max(look.scaleAbove, kDotsAbove);
+  }
+  if (near.scaleAbove < near.scaleUpTo) sheet_->AddPoint(kLabelClass, LabelValues(text, near, true), place);
+  if (!look.isTown || far.scaleAbove >= far.scaleUpTo) return;
+  // A symbol of its own would give way to the name, or stay without it.
+  const std::u16string dotted = u"•" + std::u16string(text);
+  sheet_->AddPoint(kLabelClass, LabelValues(dotted, far, true, kFromThePlace), place);
 }
 
 void MapSheet::AddLabel(const Line& along, std::u16string_view text, const LabelLook& look) {

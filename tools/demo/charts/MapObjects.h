@@ -12,10 +12,8 @@
 
 namespace demo {
 
-// Attributes beside those that the renderer reads for every object.
+// An attribute beside those that the renderer reads.
 constexpr uint16_t kRoadMark = 1651;  // 1: a road that routes and jams may use
-constexpr uint16_t kFloors = 17516;
-constexpr uint16_t kWallColour = 17517;
 
 constexpr uint32_t BlueFirst(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 
@@ -25,7 +23,8 @@ constexpr uint32_t kGroundColour = 0xEEEEE6;
 constexpr uint32_t kWaterColour = 0xA5CBF7;
 constexpr uint32_t kTownColour = 0xE6E3DE;
 constexpr uint32_t kWoodColour = 0xBDDBA5;
-constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w34#rF4F4F4 w20 p120:120";
+// Strokes of less than 23 would be hairlines on a coarse screen, and lose their dashes.
+constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w56#rF4F4F4 w28 p140:140";
 uint32_t ColourOf(const Area& area);
 
 // Up to which scale a road is shown, by its grade.
@@ -48,6 +47,7 @@ struct LabelLook {
   uint32_t colour = 0x3A3A3A;
   uint32_t scaleAbove = 0;
   uint32_t scaleUpTo = 0;
+  bool isTown = false;  // from afar its name begins with a dot, which marks the place
 };
 
 // Puts the objects of a country into a sheet.

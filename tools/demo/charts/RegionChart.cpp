@@ -1,6 +1,7 @@
 // The chart of a region, with all that one sees close up.
 #include <iterator>
 
+#include "TrUtils/Strings.h"
 #include "charts/Cells.h"
 #include "charts/Charts.h"
 #include "charts/ObjectSets.h"
@@ -12,7 +13,8 @@ namespace demo {
 namespace {
 
 constexpr uint32_t kMaxScale = 800000;
-constexpr double kMargin = 60;  // between the region's edge and the chart's
+constexpr uint32_t kNumberScale = 3000;  // up to which houses show their numbers
+constexpr double kMargin = 60;           // between the region's edge and the chart's
 // Routes change charts where the coverage ends, so the roads have to reach a little farther.
 constexpr double kRoadsBeyond = 25;
 
@@ -117,11 +119,11 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
   for (const Town& town : region.towns.Towns()) {
     if (!region.box.Contains(town.centre)) continue;
     if (town.population > 2000) {
-      const LabelLook look =
-          town.population > 50000 ? LabelLook{6, kBlack, 60000, kMaxScale} : LabelLook{5, kBlack, 30000, kMaxScale};
+      const LabelLook look = town.population > 50000 ? LabelLook{8, kBlack, 20000, kMaxScale, true}
+                                                     : LabelLook{6, kBlack, 20000, kMaxScale, true};
       labels.push_back({{town.centre}, town.name, look});
     } else {
-      add(town.centre, town.name, {4, kBlack, 8000, 750000});
+      add(town.centre, town.name, {5, kBlack, 8000, 750000, true});
     }
   }
   for (const WaterName& water : country.land.waters) {
@@ -134,7 +136,7 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
   for (const Area& area : region.blocks) {
     const bool isSquare = area.use == LandUse::kSquare;
     if (area.name.empty() || (!isSquare && AreaOf(area.rings[0]) < 25000)) continue;
-    const LabelLook look = isSquare ? LabelLook{3, kGrey, 3000, 30000} : LabelLook{3, kGreen, 3000, 60000};
+    const LabelLook look = isSquare ? LabelLook{4, kGrey, 3000, 30000} : LabelLook{4, kGreen, 3000, 60000};
     labels.push_back({{CentreOf(area.rings[0])}, area.name, look});
   }
   for (const River& river : country.land.rivers) {
@@ -146,22 +148,23 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
   }
 }
 
-// Streets tell their name again and again; the farther away, the fewer do, and the less often.
+// Streets tell their name again and again; the farther away, the fewer do, and the less often. A name stands in
+// the middle of what is in view of its stretch, so long stretches serve, and a tilted view shows it only once or twice.
 void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::vector<Label>& labels) {
   const struct {
     double each;
     uint32_t scaleAbove, scaleUpTo;
     bool isForAll;
   } kinds[] = {
-      {180, 0, 15000, true}, {400, 15000, 30000, true}, {850, 30000, 60000, true}, {2200, 60000, 100000, false}};
+      {700, 0, 15000, true}, {900, 15000, 30000, true}, {1100, 30000, 60000, true}, {2200, 60000, 100000, false}};
   const double length = Length(line);
   for (const auto& kind : kinds) {
-    if ((!isGreat && !kind.isForAll) || length < kind.each / 5) continue;
+    if ((!isGreat && !kind.isForAll) || length < kind.scaleAbove / 200.0) continue;
     const int count = std::max(1, static_cast<int>(length / kind.each));
     for (int i = 0; i < count; ++i) {
       labels.push_back({Stretch(line, length * i / count, length * (i + 1) / count),
                         std::u16string(name),
-                        {isGreat || kind.scaleAbove == 0 ? 4u : 3u, kGrey, kind.scaleAbove, kind.scaleUpTo}});
+                        {isGreat || kind.scaleAbove == 0 ? 5u : 4u, kBlack, kind.scaleAbove, kind.scaleUpTo}});
     }
   }
 }
@@ -183,6 +186,16 @@ std::vector<Label> StreetNames(const Region& region, bool isGreat) {
       line.insert(line.end(), points.begin() + (line.empty() ? 0 : 1), points.end());
     }
     NameStreet(line, street.name, isGreat, labels);
+  }
+  return labels;
+}
+
+std::vector<Label> HouseNumbers(const Region& region) {
+  std::vector<Label> labels;
+  for (const Building& house : region.buildings) {
+    if (house.number == 0) continue;
+    labels.push_back(
+        {{Mix(house.corners[0], house.corners[2], 0.5)}, UIntToWcs(house.number), {4, kGrey, 0, kNumberScale}});
   }
   return labels;
 }
@@ -209,6 +222,8 @@ void AddNames(ChartWriter& chart, const Country& country, const Region& region) 
   AddCells(chart, country, {"avenue", 5000}, StreetNames(region, true), placeOf, add);
   chart.BeginGroup({.scaleUpTo = 60000, .drawOrder = kLabelOrder + 3});
   AddCells(chart, country, {"street", 2000}, StreetNames(region, false), placeOf, add);
+  chart.BeginGroup({.scaleUpTo = kNumberScale, .drawOrder = kLabelOrder + 4});
+  AddCells(chart, country, {"door", 1000}, HouseNumbers(region), placeOf, add);
 }
 
 }  // namespace

@@ -72,7 +72,7 @@ private:
   double RoomFor(uint32_t side) const {
     const LineKind kind = land_.BorderOf(side).kind;
     // As LineKind has them, from the motorway to the edge of the region.
-    constexpr double kRoom[] = {26, 11, 10, 8, 6, 4.5, 1.5, 1, 10, 3, 2, 0.3, 0};
+    constexpr double kRoom[] = {26, 11, 10, 8, 6, 4.5, 1.5, 1, 10, 0, 0, 0.3, 0};
     return kRoom[static_cast<size_t>(kind)];
   }
 
@@ -127,6 +127,7 @@ private:
                            : isGreat                   ? kTown
                            : chance_.OneIn(9)          ? kSlabs
                                                        : kSuburb;
+    uint8_t colour = 0;
     for (double at = chance_.Between(0.5, 2);;) {
       const double width = chance_.Between(manner.narrow, manner.wide);
       if (at + width > length - 0.5) break;
@@ -138,8 +139,8 @@ private:
       Building house = {
           .corners = {corner, corner + way * width, corner + way * width + inwards * depth, corner + inwards * depth}};
       house.floors = static_cast<uint8_t>(manner.lowest + chance_.Below(manner.highest - manner.lowest + 1u));
-      house.colour = static_cast<uint8_t>(chance_.Below(4));
-      house.street = road;  // until streets give numbers
+      house.colour = colour = static_cast<uint8_t>((colour + 1 + chance_.Below(3)) % 4);  // never its neighbour's
+      house.street = road;                                                                // until streets give numbers
       if (Fits(house)) region_.buildings.push_back(house);
       at += width + chance_.Between(manner.gap / 3, manner.gap);
     }

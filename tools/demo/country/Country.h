@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,7 @@ struct Road {
   uint32_t from = 0;  // junctions
   uint32_t to = 0;
   LineKind grade = LineKind::kStreet;
+  std::optional<LineKind> drawnAs = {};  // a roundabout looks like the greatest road that enters it
   Kind kind = kPlain;
   bool isOneWay = false;  // from its start to its end
   bool hasToll = false;

@@ -38,7 +38,9 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
     const Vec centre = region.junctions[junction];
     middles.push_back(centre);
     std::vector<Arm> arms;
+    LineKind greatest = LineKind::kSecondaryRoad;
     for (const uint32_t end : ends[junction]) {
+      greatest = std::min(greatest, region.roads[end / 2].grade);
       Line& points = region.roads[end / 2].points;
       const double length = Length(points);
       const Vec farEnd = end % 2 ? points.front() : points.back();
@@ -62,6 +64,7 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
       const double turn = to.angle - from.angle + (i + 1 == arms.size() ? 2 * std::numbers::pi : 0);
       Road ring;
       ring.grade = LineKind::kSecondaryRoad;
+      ring.drawnAs = greatest;
       ring.kind = Road::kRoundabout;
       ring.isOneWay = true;
       const int steps = std::max(2, static_cast<int>(turn / 0.35));

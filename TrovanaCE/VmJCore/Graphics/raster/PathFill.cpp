@@ -1,5 +1,6 @@
 // The point path and its fills.
 #include <algorithm>
+#include <utility>
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/jGraphics.h"
@@ -67,6 +68,14 @@ PathPoint* jGraphics::ReservePath(uint32_t n) {
 void jGraphics::FillPath(uint32_t color, int level) { FillShape(path_, PixelOf(color), level, antiAlias_); }
 
 void jGraphics::FillPathSolid(uint32_t color, int level) { FillShape(path_, PixelOf(color), level, true); }
+
+void jGraphics::FillRing(std::span<const PathPoint> ring, uint32_t color) {
+  const bool maskMode = std::exchange(maskMode_, false);
+  const uint8_t boost = std::exchange(boost_, 0);
+  FillShape(ring, PixelOf(color), 0, true);
+  maskMode_ = maskMode;
+  boost_ = boost;
+}
 
 void jGraphics::FillShape(Shape shape, uint16_t pixel, int level, bool antiAlias) {
   constexpr int kLevels = 16;

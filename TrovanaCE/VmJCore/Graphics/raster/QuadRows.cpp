@@ -13,10 +13,11 @@ struct Descent {
   int Next() const { return (at + step) % 4; }
   int64_t Width() const { return int64_t{quad[Next()].x} - quad[at].x; }
   int64_t Height() const { return int64_t{quad[Next()].y} - quad[at].y; }
-  // Rounded outwards: a side that ends a bit short of its corner leaves a gap to the next segment.
-  int64_t Slope(bool onRight) const {
-    const int64_t way = Width() * kOne, slope = way / Height(), rest = way % Height();
-    return onRight ? slope + (rest > 0) : slope - (rest < 0);
+  // Rounded up, as columns are rounded down: a side that ended a bit left of its corner would end a whole pixel left of
+  // it, and leave a gap to the next segment.
+  int64_t Slope() const {
+    const int64_t way = Width() * kOne;
+    return way / Height() + (way % Height() > 0);
   }
   // The long sides lead from corner 1 to 2 and from 3 to 0.
   bool IsSmooth() const { return (step == 1 ? at : Next()) % 2 == 1; }
@@ -67,7 +68,7 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
     const int64_t y = std::max(quad[left.at].y, quad[right.at].y);
     const int64_t leftEnd = quad[left.Next()].y, rightEnd = quad[right.Next()].y;
     const int64_t end = std::min(leftEnd, rightEnd);
-    step = {end - y, left.Slope(false), right.Slope(true), left.IsSmooth(), right.IsSmooth()};
+    step = {end - y, left.Slope(), right.Slope(), left.IsSmooth(), right.IsSmooth()};
     if (leftEnd == end) left.at = left.Next(), --edges;
     if (rightEnd == end) right.at = right.Next(), --edges;
   }
