@@ -84,9 +84,10 @@ private:
   bool BuildPath(std::span<const PointD> ring);
   void Fill(std::span<const PointD> ring, uint32_t color);
 
-  bool GoesToScene() const { return scene_ && isRaised_; }
+  // On the ground, buildings would hide the line.
+  bool GoesToScene() const { return scene_ && (isRaised_ || scene_->HasBuildings()); }
   FaceLook LookInScene(uint32_t color, Raise raise) const {
-    return {color, camera_.ScaleLength(raise), scene_->HighestRoadPriority() + raise};
+    return {color, camera_.ScaleLength(raise), scene_->HighestRoadPriority() + raise, raise == kLineRaise};
   }
 
   jGraphics& graphics_;
@@ -180,7 +181,11 @@ void TrRouteLineLayer::Painter::Flush() {
   piece_.alongM.clear();
 }
 
-void TrRouteLineLayer::Painter::Stroke(double width, uint32_t color, Raise) {
+void TrRouteLineLayer::Painter::Stroke(double width, uint32_t color, Raise raise) {
+  if (GoesToScene()) {
+    const std::span<const PointD> line = isRaised_ ? piece_.points : piece_.bends;
+    return scene_->AddRouteRibbon(line, piece_.heights, width / 2, LookInScene(color, raise));
+  }
   for (size_t i = 1; i < piece_.bends.size(); ++i) StrokeSegment(piece_.bends[i - 1], piece_.bends[i], width, color);
 }
 
@@ -224,12 +229,22 @@ void TrRouteLineLayer::Painter::DrawArrows() {
   }
 }
 
-void TrRouteLineLayer::Painter::DrawArrow(PointD at, PointD direction, double, double) {
+void TrRouteLineLayer::Painter::DrawArrow(PointD at, PointD direction, double height, double slope) {
   constexpr double kCoarseSpacingM = 200;  // from here on arrows are mere outlines
   const bool isOutline = arrowSpacingM_ >= kCoarseSpacingM;
   const std::array<PointD, 3> corners = Arrow(at, direction, look_.baseWidth);
   const uint32_t color = look_.colors.routeDirArrow;
-  if (!isOutline) {
+  if (GoesToScene()) {
+    std::array<ScreenPoint, 3> points;
+    std::ranges::transform(corners, points.begin(), [](PointD p) {
+      return ScreenPoint{RoundCast<int32_t>(p.x), RoundCast<int32_t>(p.y)};
+    });
+    const int32_t base = RoundCast<int32_t>(height),
+                  tip = RoundCast<int32_t>(height + slope * Distance(at, corners[2]));
+    // It is ordered by the highest stretch that it may touch, or the line would cover a part of it.
+    scene_->AddRouteArrow(points, std::array{base, base, tip}, LookInScene(color, kArrowRaise), isOutline,
+                          std::max(base, tip));
+  } else if (!isOutline) {
     Fill(corners, color);
   } else if (BuildPath(corners)) {
     graphics_.StrokePath(1, color);

@@ -91,6 +91,34 @@ TEST(Route, ShowsSurvivesARestartAndGoes) {
   EXPECT_FALSE(GetApp().HasRoutePoints());
 }
 
+TEST(Route, StaysVisibleAmongBuildingsAndRisesWithItsBridge) {
+  Story story;
+  SetRoute(story, {46.4945, -13.9990}, kCapitalStreet);
+  const auto pixelsWith = [&](int buildings) {
+    story.Do([=] {
+      GetApp().Set3DObjectsMode(buildings);
+      View().SetCamera({.scale = 6000, .centre = {46.4964, -13.9991}, .rotationDeg = 40, .pitchDeg = 60});
+      GetApp().RedrawMap(true);
+    });
+    return RoutePixels(story);
+  };
+  const int flat = pixelsWith(0);
+  ASSERT_GT(flat, 1000);
+  for (const int buildings : {1, 2, 3, 4}) EXPECT_GT(pixelsWith(buildings), flat * 0.9) << buildings;
+
+  // Seen from the side, the middle of the bridge has its shadow below it, and the route seven metres higher.
+  story.Do([] {
+    View().SetCamera({.scale = 4000, .centre = {46.49588, -13.99910}, .rotationDeg = 90, .pitchDeg = 60});
+    GetApp().RedrawMap(true);
+  });
+  const TrCamera& camera = View().GetCamera();
+  const ScreenPoint below = camera.GetScreenAnchor();
+  ScreenPoint above;
+  camera.Perspective().ProjectPointScaled(below, static_cast<int32_t>(camera.ScaleLength(7)), above);
+  EXPECT_GT(story.Picture().At(above.x, above.y)[0], 220) << "the route is blue";
+  EXPECT_LT(story.Picture().At(below.x, below.y)[0], 200);
+}
+
 TEST(Route, TellsTheNamesOfItsRoadsAndTheTurnsBetweenThem) {
   Story story;
   SetRoute(story, kCapitalStreet, kSouthYard);
