@@ -140,8 +140,15 @@ void cSplashScreen::OnPaint() {
   background_.IsEmpty() ? DrawPlain(g) : DrawPictures(g);
 }
 
-void cSplashScreen::DrawPictures(jGraphics& g) const {
+// Stretching the background takes longer than most steps of the start-up, so it is done only once.
+void cSplashScreen::DrawBackground(jGraphics& g) {
+  if (!stretched_.IsEmpty()) return DrawBitmap16(g, 0, 0, stretched_);
   DrawBitmapInRect(g, GetRect(), background_);
+  stretched_.GrabFromContext(g, 0, 0, GetRect().right, GetRect().bottom);
+}
+
+void cSplashScreen::DrawPictures(jGraphics& g) {
+  DrawBackground(g);
   DrawLog(g);
   DrawBar(g);
   DrawBitmap(g, layout_.buttonCenter.x - button_.GetWidth() / 2, layout_.buttonCenter.y - button_.GetHeight() / 2,

@@ -47,7 +47,8 @@ private:
 
   template <class Read>
   bool LoadPictures(Read read);
-  void DrawPictures(jGraphics& g) const;
+  void DrawPictures(jGraphics& g);
+  void DrawBackground(jGraphics& g);
   void DrawLog(jGraphics& g) const;
   void DrawBar(jGraphics& g) const;
   void DrawPercentage(jGraphics& g) const;
@@ -55,6 +56,7 @@ private:
   void DrawPlain(jGraphics& g) const;
 
   jBitmap background_;  // empty: the plain picture is drawn
+  jBitmap stretched_;   // the background at the size of the screen
   jBitmap button_;
   jBitmap bar_;  // one tile of it
   SplashLayout layout_;
