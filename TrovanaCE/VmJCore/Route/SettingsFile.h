@@ -34,12 +34,13 @@ bool ReadSettingLines(std::u16string_view path,
 
 template <class Settings>
 bool LoadSettings(std::u16string_view path, std::span<const SettingField<Settings>> fields, Settings& settings) {
+  static const Settings kDefaults;
   return ReadSettingLines(path, [&](std::u16string_view key, std::u16string_view text) {
     for (const SettingField<Settings>& field : fields) {
       if (field.key != key) continue;
       std::visit(
           [&](auto member) {
-            if (!ReadSetting(text, settings.*member)) settings.*member = Settings().*member;
+            if (!ReadSetting(text, settings.*member)) settings.*member = kDefaults.*member;
           },
           field.member);
       return;
