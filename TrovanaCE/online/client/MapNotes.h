@@ -1,0 +1,40 @@
+// What the monitoring service tells about objects other than users: whom to ask about, and the notes that come back for the
+// map. Core thread only.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "TrUtils/MapTypes.h"
+
+class TrApp;
+
+struct MonitoredObject {
+  std::u16string name;
+  double itemsTime = 0;  // of the last item list; days since 1899-12-30
+};
+
+// One for each line of the UTF-16 file that isn't empty.
+std::vector<MonitoredObject> LoadMonitoredObjects(std::u16string_view path);
+
+struct MapNote {
+  uint32_t id = 0;
+  GeoPoint point;
+  double expiry = 0;  // days since 1899-12-30
+  std::u16string text;
+};
+
+// The application is given the whole list after every change.
+class MapNotes {
+public:
+  explicit MapNotes(TrApp& app) : app_(app) {}
+
+  void Add(MapNote note);
+  void RemoveExpired();
+
+private:
+  void Publish();
+
+  TrApp& app_;
+  std::vector<MapNote> notes_;
+};

@@ -1,0 +1,35 @@
+// Every text message and route offer that was sent or received, oldest first, and its file. Core thread only.
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "TrUtils/OnlinePacket.h"
+
+struct HistoryRecord {
+  double time = 0;  // days since 1899-12-30, UTC
+  MessageCode code = MessageCode::kText;
+  std::u16string user;  // the other party
+  std::u16string text;
+  bool isOutgoing = false;
+
+  bool operator==(const HistoryRecord&) const = default;
+};
+
+class MessageHistory {
+public:
+  void Add(HistoryRecord record) { entries_.emplace_back(std::move(record)); }
+  // The records of this user, in any case, or all of them. They keep their addresses until the next Load.
+  std::vector<const HistoryRecord*> Select(std::optional<std::u16string_view> user = {}) const;
+
+  // False, and the history stays, when the file is missing or of another format. Of a damaged file the entries before the
+  // damage are taken.
+  bool Load(std::u16string_view path);
+  [[nodiscard]] bool Save(std::u16string_view path);
+
+private:
+  std::deque<std::optional<HistoryRecord>> entries_;  // Files may hold empty slots, which are written back.
+  bool isFileDamaged_ = false;
+};

@@ -1,0 +1,95 @@
+// Queues messages on the channels of the message service, and exchanges one channel's packet at a time.
+//
+// A message is queued on every channel that carries its code, and stays there until an exchange has brought an answer. So
+// after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. Core thread
+// only.
+#pragma once
+
+#include <set>
+
+#include "TrUtils/OnlinePacket.h"
+#include "netsvc/MsgRelaySession.h"
+
+struct ChannelInfo {
+  uint32_t port = 0;
+  std::string name;  // In lower case it is the channel's role in servers.ini.
+  std::vector<uint32_t> codes;
+  uint32_t periodMs = 0;      // 0: the channel waits for an urgent message.
+  uint32_t fastPeriodMs = 0;  // It holds for the fast window after an urgent message.
+  uint32_t fastWindowMs = 0;
+};
+
+class MsgClientOwner {
+public:
+  // A channel has been chosen: what is queued now travels with its packet, and never counts as urgent.
+  virtual void PeriodicStep() = 0;
+  virtual void Dispatch(const OnlineMessage& message) = 0;
+  // The service has answered a packet with messages of these codes, or has refused it. Either way they aren't sent again.
+  virtual void OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) = 0;
+
+protected:
+  ~MsgClientOwner() = default;
+};
+
+class MsgClient final : public Task, private MsgRelayClient {
+public:
+  static constexpr size_t kMaxMessages = 101;  // in a packet, and waiting on a channel
+  enum Mode { kAppend, kReplaceSameCode, kDropIdentical };
+
+  // Both must outlive it. It exchanges nothing before it is started.
+  MsgClient(MsgClientOwner& owner, SrvProtProcessManager& manager) : owner_(owner), manager_(manager) {}
+  ~MsgClient() override;
+
+  void AddChannel(ChannelInfo info);
+  void AddUrgentCodes(std::initializer_list<uint32_t> codes) { urgentCodes_.insert(codes); }
+  void Start(const ClientIdentity& identity);
+
+  // While it is disabled nothing is queued or exchanged, and what is queued stays.
+  void SetEnabled(bool on) { isEnabled_ = on; }
+  bool IsEnabled() const { return isEnabled_; }
+
+  // False when it is disabled, or every channel that carries the code is full.
+  bool Send(const OutgoingMessage& message, Mode mode = kAppend);
+  // The same, and the message's channels are exchanged at the manager's next pass.
+  bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
+  // Takes the waiting messages of this code back.
+  void Withdraw(MessageCode code);
+
+private:
+  struct Queued {
+    MessageCode code;
+    std::vector<uint8_t> bytes;
+    bool isInFlight = false;
+  };
+  struct OnlineChannel : ChannelInfo {
+    bool HandlesCode(MessageCode code) const;
+    bool IsPolled() const { return periodMs != 0 || fastSince || hasFailed; }
+    void ScheduleNext(uint32_t now);
+
+    std::vector<Queued> queue = {};
+    uint32_t nextDue = 0;
+    std::optional<uint32_t> fastSince = {};
+    bool sendNow = false;
+    bool hasFailed = false;
+  };
+
+  Job* CreateJob() override;
+  uint32_t GetPeriod() override;
+  bool IsDueNow() override;
+  void OnAnswer(std::span<const uint8_t> packet) override;
+  void OnError(ErrorClass error) override;
+
+  OnlineChannel* ChooseChannel(uint32_t now);
+  Job* StartExchange(OnlineChannel& channel);
+
+  MsgClientOwner& owner_;
+  SrvProtProcessManager& manager_;
+  ClientIdentity identity_ = {};
+  std::deque<OnlineChannel> channels_;
+  std::set<uint32_t> urgentCodes_;
+  OnlineChannel* inFlight_ = nullptr;
+  SessionHandle session_;
+  bool isEnabled_ = true;
+  bool isInStep_ = false;
+  bool isWoken_ = false;
+};
