@@ -18,6 +18,7 @@
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/NaviRoute.h"
+#include "navi/TrAppExchange.h"
 #include "navi/TrNaviView.h"
 #include "screens/SkinStartup.h"
 
@@ -168,7 +169,8 @@ void Core::ShowFirstScreen() {
   }
   app_.SetMenusLoaded(true);
   app_.SetMapActive(true);
-  if (app_.IsStartMenu()) app_.ShowScreen(nullptr, u"mainscreens");
+  const bool handedOver = view_->Exchange().CheckActivateApp();
+  if (app_.IsStartMenu() && !handedOver) app_.ShowScreen(nullptr, u"mainscreens");
   if (!core_.quit) {
     view_->GetRouteManager()->MakeRoute();
     view_->Update(kKeptFrame);
@@ -176,7 +178,7 @@ void Core::ShowFirstScreen() {
     app_.RequestRouteMapUpdates();
   }
   PushHostCommand("InitFinished");
-  app_.SetMapActive(true);
+  app_.SetMapActive(!handedOver);
 }
 
 }  // namespace

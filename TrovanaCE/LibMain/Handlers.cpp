@@ -7,11 +7,13 @@
 #include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
+#include "core/Script.h"
 #include "core/TrApp.h"
 #include "core/TrWnd.h"
 #include "gpsrx/TrackLog.h"
 #include "guidance/voice/VoicePrompts.h"
 #include "mapdata/MapsDocument.h"
+#include "navi/TrAppExchange.h"
 #include "navi/TrNaviView.h"
 #include "netsvc/TcpSocket.h"
 #include "platform/Clock.h"
@@ -92,6 +94,16 @@ void OnPanelState(const SystemMessage& message) {
   GetApp().OnLanguageChanged();
 }
 
+// Commands from another program: as records, or as a script's text.
+void OnScript(const SystemMessage& message) {
+  TrNaviView* view = GetCoreContext().view;
+  if (!view || !message.data) return;
+  if (message.id == kObtainData) return view->Exchange().ProcessRecords(*message.data);
+  std::u16string text(message.data->size() / 2, 0);
+  std::copy_n(message.data->begin(), text.size() * 2, reinterpret_cast<uint8_t*>(text.data()));
+  view->Exchange().ProcessRecords(BuildScriptCommands(text.c_str()));
+}
+
 void FreeMapMemory() {
   MapsDocument* maps = GetCoreContext().maps;
   if (!maps) return;
@@ -130,6 +142,9 @@ void OnAnyScreen(const SystemMessage& message) {
       return GetApp().OnBattery(message.P(1), message.P(2) != 0);
     case kResetMemory:
       return FreeMapMemory();
+    case kObtainData:
+    case kObtainString:
+      return OnScript(message);
     case kShutdown:
       core.quit = true;
       return;
@@ -188,6 +203,7 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
       FlushVoice();
       // Not the root scheduler: the dialog may have been opened by one of the jobs that it is running.
       if (TaskScheduler* jobs = GetApp().GetTaskScheduler()) jobs->Tick(platform::TickCount());
+      if (TrNaviView* view = GetCoreContext().view) view->OnModalTick(platform::TickCount());
       return dialog.OnModalEvent(message);
     case kScreenSize:
       if (!OnScreenSize(message)) return;
@@ -195,6 +211,10 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
       dialog.OnModalEvent(message);
       return dialog.Paint();
     case kRedraw:
+      return dialog.Paint();
+    case kObtainData:
+    case kObtainString:
+      OnScript(message);
       return dialog.Paint();
     case kCloseActiveDlg:
       return dialog.CancelModal();

@@ -47,6 +47,8 @@ struct DrawDepths {
 struct NaviState {
   enum Position : int32_t { kNone, kFix, kOtherFix, kSearching };
 
+  bool HasFix() const { return position == kFix || position == kOtherFix; }
+
   int32_t gpsIndicator = 0;
   Position position = kNone;
   GeoPoint fix;
@@ -64,6 +66,8 @@ struct TrDrawParams {
   bool sightsSprite = true;
   bool objects3D = true;
   bool junctions3D = true;  // roads that pass over others lie higher
+  bool overview = true;     // The map stays tilted when it stops following the car.
+  bool showTexts = false;   // a setting that is kept, but that nothing draws by
   bool followCar = false;
   SizeMode sizeMode = SizeMode::kNormal;
   SizeMode textSizeMode = SizeMode::kNormal;  // larger ones also show what otherwise appears only closer

@@ -9,10 +9,37 @@ class AppDriving : public virtual TrApp {
 public:
   CarPosition GetCarPosition() const override;
   void RememberCarPosition() override { rememberedCar_ = GetCarPosition().point; }
+  bool IsFollowCar() const override;
+  void SetFollowCar(bool on) override;
+  void SetRouteMode(FollowPause pause) override;
+  bool IsRotateMap() const override;
+  void SetRotateMap(bool on) override;
+  AutoScale GetAutoScaleMode() const override;
+  void SetAutoScaleMode(AutoScale mode) override;
 
+  TrMapScreen* GetMapScreen() override;
+  void InitPanels() override;
+  void UpdatePanelIcons() override;
+  void RefreshMapScreen() override;
+  void SetMapScreenFlag(bool keepMenuPanel) override;
+  void CloseJunctionView() override;
+  void InvokeNavPanel() override;
+  std::u16string GetPagingIcon(RoadEvent event) const override;
   void ShowBottomPanel() override;
   bool IsBottomPanelHidden() const override { return bottomPanelHidden_; }
   void SetBottomPanelHidden(bool hidden) override { bottomPanelHidden_ = hidden; }
+
+  bool GetReplayState() const override;
+  void ReplayRoute() override;
+  void ReplayTrackLog() override;
+  void StopReplay() override;
+  void StartDemo() override;
+
+protected:
+  // Opens the panel that a command "showpanel_NAME" names. False for any other command.
+  bool RunPanelCommand(std::u16string_view command);
+  // False when no menu panel is shown.
+  bool CloseMenuPanel();
 
 private:
   GeoPoint rememberedCar_;

@@ -15,8 +15,10 @@
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/TrNaviView.h"
+#include "navi/screen/TrMapScreen.h"
 #include "platform/Clock.h"
 #include "platform/Memory.h"
+#include "platform/Window.h"
 #include "screens/SkinStartup.h"
 #include "style/TrResCatalog.h"
 
@@ -109,7 +111,7 @@ void AppMap::ResetRotation() {
 }
 
 bool AppMap::IsViewAtScreenResolution() const {
-  const GraphicsDevice screen = GetGraphicsDevice();
+  const platform::Size screen = platform::ScreenSize();
   const MapOutputDevice* device = View() ? View()->GetDevice() : nullptr;
   return device && device->GetWidth() == screen.width && device->GetHeight() == screen.height;
 }
@@ -208,6 +210,7 @@ void AppMap::ApplyStartView(const SettingsList& list) {
 void AppMap::SaveScreenshot() {
   if (!View() || !View()->GetDevice()) return;
   SetMapActive(true);
+  View()->MapScreen().HideMenuPanel();
   View()->Update(kKeptFrame);
   const MapOutputDevice& device = *View()->GetDevice();
   const TimeParts now = NowLocal();
@@ -244,7 +247,7 @@ uint32_t AppMap::GetPerspMode() const {
   const TrDrawParams* params = DrawParams();
   if (!params) return 0;
   return params->objects3D * kPersp3DObjects | params->junctions3D * kPersp3DJunctions |
-         params->sightsSprite * kPerspSights;
+         params->sightsSprite * kPerspSights | params->overview * kPerspOverview;
 }
 
 void AppMap::SetPerspMode(uint32_t mode) {
@@ -253,6 +256,13 @@ void AppMap::SetPerspMode(uint32_t mode) {
   params->objects3D = mode & kPersp3DObjects;
   params->junctions3D = mode & kPersp3DJunctions;
   params->sightsSprite = mode & kPerspSights;
+  params->overview = mode & kPerspOverview;
+}
+
+bool AppMap::IsShowTexts() const { return DrawParams() && DrawParams()->showTexts; }
+
+void AppMap::SetShowTexts(bool on) {
+  if (DrawParams()) DrawParams()->showTexts = on;
 }
 
 int AppMap::Get3DObjectsMode() const {

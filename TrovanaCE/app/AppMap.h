@@ -47,6 +47,8 @@ public:
 
   bool IsNightPalette() const override;
   void SetNightPalette(bool night) override;
+  bool IsShowTexts() const override;
+  void SetShowTexts(bool on) override;
   DetailLevel GetTextSize() const override;
   void SetTextSize(DetailLevel size) override;
   DetailLevel GetQuality() const override;

@@ -101,12 +101,6 @@ void AppReceiver::WatchReceiver() {
   }
 }
 
-void AppReceiver::InvokeNavPanel() {
-  if (IsGpsScanning()) return SetGpsOn(false);
-  if (!IsFollowCar()) SetFollowCar(true);
-  if (!IsGpsReceiving()) SetGpsOn(true);
-}
-
 double AppReceiver::GetGpsState() const {
   return Work() && Work()->GetGpsState() ? Work()->GetGpsState()->GetStatus() : kGpsStopped;
 }

@@ -25,7 +25,6 @@ public:
   bool IsGpsScanning() const override { return searchTick_.has_value(); }
   void SetGpsOpenFailed(bool failed) override { openFailed_ = failed; }
   // It ends a search, or else has the map follow the car.
-  void InvokeNavPanel() override;
 
   bool IsSoundOn() const override;
   void SetSoundOn(bool on) override;

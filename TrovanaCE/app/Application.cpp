@@ -25,7 +25,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kDictionaries:
       return HasDictionaries();
     case Keeper::kCarFollower:
-      return false;
+      return View();
     case Keeper::kScene3D:
       return View();
     case Keeper::kRouteManager:
@@ -78,6 +78,7 @@ bool TrApplication::ShowHotKeys(TrDialog* owner) {
 }
 
 bool TrApplication::OnNavKey(int key) {
+  if (key == platform::kKeyEscape) return CloseMenuPanel();
   if (key == platform::kKeyPageUp) {
     ZoomIn();
   } else if (key == platform::kKeyPageDown) {

@@ -211,5 +211,6 @@ bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command,
   for (const Command& known : kCommands) {
     if (WStringICmp(known.word, command) == 0) return std::visit(Perform{{*this, owner, next}}, known.action);
   }
+  RunPanelCommand(command);
   return true;
 }

@@ -6,6 +6,7 @@
 #include "TrUtils/Strings.h"
 #include "app/SettingAccess.h"
 #include "core/CoreUtils.h"
+#include "navi/screen/TrMapScreen.h"
 
 namespace {
 
@@ -217,6 +218,16 @@ void SetWarnedPlaces(App& app, int checked) {
   app.ApplyPoiWarnList(places.children);
 }
 
+std::vector<std::u16string> GetPanelModes(App& app) {
+  return app.GetMapScreen() ? app.GetMapScreen()->GetModes() : std::vector<std::u16string>();
+}
+std::u16string GetPanelMode(App& app) { return app.GetMapScreen()->GetMode(); }
+void SetPanelMode(App& app, const std::u16string& mode) {
+  if (mode == GetPanelMode(app)) return;
+  app.SetPanelType(mode);
+  app.GetMapScreen()->SetMode(mode);
+}
+
 constexpr int kIndicatorMb = 16;
 void SetIndicator(App& app, bool on) { app.SetMemoryIndicator(on ? kIndicatorMb : 0); }
 
@@ -250,7 +261,7 @@ constexpr Setting kSettings[] = {
     {u"subset_warn_route", kBoolean, kOff, kRouteManager, kPlain<&App::IsWarnRoute, &App::SetWarnRoute>},
     {u"subset_warn_inet", kBoolean, kOff, kRouteManager, kPlain<&App::IsWarnInternet, &App::SetWarnInternet>},
     {u"subset_autoincline", kBoolean, kOff, kNobody},
-    {u"subset_texts", kBoolean, kOff, kNobody},
+    {u"subset_texts", kBoolean, kOff, kMapView, kPlain<&App::IsShowTexts, &App::SetShowTexts>},
     {u"subset_select_chart2find", kBoolean, kDeclared, kApplication,
      kPlain<&App::IsSelectChart2Find, &App::SetSelectChart2Find>},
     {u"subset_photo_junctions", kBoolean, kOn, kNobody},
@@ -311,7 +322,7 @@ constexpr Setting kSettings[] = {
      &AddTexts<k3DObjects>},
     {u"persp_mode_3D_junctions", kBoolean, kOn, kMapView,
      kBit<&App::GetPerspMode, &App::SetPerspMode, kPersp3DJunctions>},
-    {u"persp_mode_overview", kBoolean, kOn, kNobody},
+    {u"persp_mode_overview", kBoolean, kOn, kMapView, kBit<&App::GetPerspMode, &App::SetPerspMode, kPerspOverview>},
     {u"s_view", kCheckList, kDeclared, kApplication,
      kBits<&App::GetStatusBarItems, &App::SetStatusBarItems, kBarBits, kBarStatus>, &AddTexts<kBarItems>},
     {u"subset_warn_POI", kCheckList, kAll, kDictionaries, kPlain<&GetWarnedPlaces, &SetWarnedPlaces>, &AddPlaces},
@@ -368,10 +379,12 @@ constexpr Setting kSettings[] = {
      kPlain<&App::GetMonitoringNickname, &App::SetMonitoringNickname>},
     {u"personal_Name", kString, kDeclared, kApplication, kPlain<&App::GetPersonalName, &App::SetPersonalName>},
     {u"personal_TelNumber", kString, kDeclared, kApplication, kPlain<&App::GetPersonalTel, &App::SetPersonalTel>},
-    {u"subset_gpsautofix", kBoolean, kOn, kCarFollower, kPlain<&App::IsGpsAutoFix, &App::SetGpsAutoFix>},
+    {u"subset_gpsautofix", kBoolean, kDeclared, kApplication, kPlain<&App::IsGpsAutoFix, &App::SetGpsAutoFix>},
     {u"rs_colortype", kBoolean, kOn, kRouteManager, kPlain<&App::IsRouteColorType, &App::SetRouteColorType>},
     {u"memory_indicator", kBoolean, kKept, kApplication, kPlain<&App::IsMemoryIndicator, &SetIndicator>, nullptr,
      Setting::kShown},
+    {u"subset_navPanels", kRadioGroup, kKept, kMapView, kName<&GetPanelModes, &GetPanelMode, &SetPanelMode>,
+     &AddNames<&GetPanelModes>, Setting::kShown},
 
     // Skins may make items of these.
     {u"persp_mode_sights_sprite", kBoolean, kKept, kMapView, kBit<&App::GetPerspMode, &App::SetPerspMode, kPerspSights>,

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string>
 
 #include "core/EventQueue.h"
@@ -93,6 +94,9 @@ public:
 
   void RequestRepaint(jGraphics& picture);
   [[nodiscard]] Subscription AddRepaintListener(RepaintListener& listener) { return repaintListeners_.Add(listener); }
+
+  // Takes the answers to another program's commands, if that program has asked for them.
+  std::function<void(std::span<const uint8_t> records)> exchangeSink;
 
   // Set by the start-up.
   TrResCatalog* resCatalog = nullptr;

@@ -9,7 +9,9 @@
 #include <vector>
 
 enum ScriptRecord : uint32_t {
-  kScriptView = 1,      // five doubles
+  kScriptView = 1,        // five doubles
+  kScriptRouteQuery = 2,  // an id, a flag, and the start and the finish as doubles
+  kScriptRouteReply = 3,
   kScriptSetRoute = 4,  // a count, then a pair of doubles for each point
   kScriptDelRoute = 5,
   kScriptShow = 6,

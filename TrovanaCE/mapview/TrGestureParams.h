@@ -26,6 +26,7 @@ public:
   void EndPinch() { kind_ = kOver; }
   bool IsPinching() const { return kind_ == kPinching; }
 
+  bool IsTurningOrTilting() const { return kind_ == kTurning || kind_ == kTilting; }
   // Whether the last press moved the map, and so was no tap.
   bool HasMoved() const { return moved_; }
   uint32_t LastEventTick() const { return eventTick_; }

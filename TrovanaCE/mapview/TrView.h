@@ -80,6 +80,7 @@ public:
   uint32_t LastUpdateTick() const { return lastUpdateTick_; }
   // Settings of the picture: they show in the next one.
   TrDrawParams& Params() { return params_; }
+  const TrDrawParams& Params() const { return params_; }
   TrMapRenderer& Renderer() { return *renderer_; }
   TrScene3D& Scene() const { return *scene_; }
 
@@ -94,6 +95,8 @@ public:
   // The pitch that the user likes where the map isn't flat anyway; none until he has tilted it.
   std::optional<double> GetUserPitch() const { return userPitch_; }
   void SetUserPitch(double pitchDeg) { userPitch_ = pitchDeg; }
+
+  bool IsInAtlas(GeoPoint centre) const;
 
   // ---- Animated moves
   // False when it was cut short, and then the camera is at its target as well, or for a centre outside of all charts, and
@@ -152,7 +155,8 @@ protected:
 
   bool IsUserMove() const { return userMove_; }
 
-  bool IsInAtlas(GeoPoint centre) const;
+  // The next frame is drawn anew, even if it only was to be restored.
+  void ForgetCopy() { copyValid_ = false; }
 
   WorkSpace& GetWorkSpace() { return workSpace_; }
   MapsDocument* GetMaps() { return maps_; }

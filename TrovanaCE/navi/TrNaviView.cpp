@@ -2,10 +2,18 @@
 
 #include <algorithm>
 
+#include "TrUtils/ErrorLog.h"
+#include "View/MapRenderer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviRoute.h"
+#include "navi/TrAppExchange.h"
+#include "navi/follow/CarTracker.h"
+#include "navi/follow/TrAutoScale.h"
+#include "navi/screen/TrMapScreen.h"
+#include "navi/screen/TrNavPanels.h"
+#include "platform/Clock.h"
 #include "platform/Messages.h"
 #include "style/TrResCatalog.h"
 
@@ -15,6 +23,7 @@ struct KeyCommand {
   int key;
   ViewCommand command;
 };
+constexpr int kStopSimulationKey = 'F';
 constexpr KeyCommand kKeyCommands[] = {
     {platform::kKeyRight, ViewCommand::kRight},
     {platform::kKeyLeft, ViewCommand::kLeft},
@@ -40,7 +49,12 @@ TrNaviView::TrNaviView(WorkSpace& workSpace)
     : TrView(workSpace),
       idleMs_(ReadIdleMs(workSpace, u"MaxIdleIntervalMs", 3000, 1000, 10000)),
       idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)),
-      route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), &Scene())) {}
+      route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), &Scene())),
+      car_(std::make_unique<CarTracker>(*this, workSpace.GetGpsState())),
+      follower_(std::make_unique<TrAutoScale>(*this, workSpace.GetResCatalog())),
+      exchange_(std::make_unique<TrAppExchange>(*this, workSpace)),
+      screen_(std::make_unique<TrMapScreen>()),
+      panels_(std::make_unique<TrNavPanels>(*screen_)) {}
 
 TrNaviView::~TrNaviView() = default;
 
@@ -67,11 +81,11 @@ void TrNaviView::DrawOverlays() {
 TrNaviView::StartState TrNaviView::GetStartState() const {
   const CameraState camera = GetCameraState();
   const double pitch = camera.scale < Scales().zeroPitch ? camera.pitchDeg : GetUserPitch().value_or(0);
-  return {camera.centre, camera.scale, camera.rotationDeg, pitch, autoscalePitchDeg_};
+  return {camera.centre, camera.scale, camera.rotationDeg, pitch, follower_->GetPitch()};
 }
 
 void TrNaviView::SetStartState(const StartState& state) {
-  autoscalePitchDeg_ = state.autoscalePitchDeg;
+  follower_->SetPitch(state.autoscalePitchDeg);
   const double pitch = std::clamp<double>(state.userPitchDeg, 0, Scales().MaxPitch());
   SetUserPitch(pitch);
   const bool hasCharts = GetMaps() && GetMaps()->GetChart(0);
@@ -91,12 +105,21 @@ void TrNaviView::ShowFirstChart() {
 }
 
 bool TrNaviView::OnKey(int key) {
+  if (IsMapScreen() && screen_->OnKey(key)) {
+    Update(kRestoreFrame);
+    return true;
+  }
+  if (key == kStopSimulationKey) {
+    car_->StopSimulation();
+    return true;
+  }
   const KeyCommand* known = std::ranges::find(kKeyCommands, key, &KeyCommand::key);
   return known != std::end(kKeyCommands) && HandleKey(known->command);
 }
 
 void TrNaviView::OnResize(MapOutputDevice& device) {
   TrView::OnResize(device);
+  panels_->OnResize();
   listeners_.CallEach([&](ViewListener& listener) { listener.OnViewResize(device.GetWidth(), device.GetHeight()); });
 }
 
@@ -105,29 +128,94 @@ void TrNaviView::OnBottomTap() {
       [&](ViewListener& listener) { listener.OnBottomTap(GetDevice()->GetWidth(), GetDevice()->GetHeight()); });
 }
 
+// The finger. The panels get it first.
+
 void TrNaviView::OnMouseDown(int x, int y) {
   TrView::OnMouseDown(x, y);
+  if (IsMapScreen() && screen_->OnPointerDown({x, y}, GetDevice())) {
+    if (GetDevice()) GetWorkSpace().RequestRepaint(GetDevice()->Graphics());
+    return;
+  }
   GetApp().SetSelectedPoint(GetCamera().ScreenToGeoPoint({x, y}));
+}
+
+void TrNaviView::OnMouseMove(int x, int y) {
+  if (!IsMapScreen() || !screen_->OnPointerMove({x, y})) TrView::OnMouseMove(x, y);
 }
 
 void TrNaviView::OnMouseUp(int x, int y) {
   TrView::OnMouseUp(x, y);
+  if (!IsMapScreen()) return;
   GetApp().CancelZoomKeys();
+  screen_->OnPointerUp({x, y}, Gestures().HasMoved());
+  Update(kRestoreFrame);
 }
+
+void TrNaviView::OnUserMoved(unsigned what) {
+  if (IsUserMove()) return;
+  if (Params().navi.position == NaviState::kNone) return follower_->SetDelayKind(FollowPause::kNormal);
+  follower_->OnUserChange(what);
+}
+
+// Ticks
 
 void TrNaviView::OnTick(uint32_t tick) {
   if (IsUserMove()) return;
+  try {
+    Tick(tick);
+  } catch (const std::exception&) { LogText("catched: TrNaviView::OnClientTimer"); }
+}
+
+void TrNaviView::Tick(uint32_t tick) {
   TrView::OnTick(tick);
+  if (GetRouteManager()) GetRouteManager()->SetTick(tick);
+  follower_->TimerStep(tick);
+  if (IsMapScreen()) screen_->OnTimer(tick);
   const int32_t idle = static_cast<int32_t>(tick - LastUpdateTick());
   const uint32_t limit = Params().navi.position == NaviState::kNone ? idleNoGpsMs_ : idleMs_;
   if (!asleep_ && (route_->TakeRedrawWish() || idle > static_cast<int32_t>(limit))) Update(kKeptFrame);
 }
 
+// A screen that has borrowed the map may be reading the route, which must not change under it.
+void TrNaviView::OnModalTick(uint32_t tick) {
+  if (IsUserMove()) return;
+  if (GetRouteManager()) GetRouteManager()->SetTick(tick);
+  car_->Step(tick);
+}
+
+void TrNaviView::CheckWarnings(GeoPoint, double, double) {}
+
+// Frames
+
 bool TrNaviView::BeginUpdate(UpdateLevel) {
   if (IsUserMove()) return true;
   if (asleep_) return false;
   if (GetMaps() && !GetMaps()->GetAtlasBounds().IsEmpty() && !IsInAtlas(GetCameraState().centre)) ShowFirstChart();
-  SetViewRect({0, 0, GetDevice()->GetWidth(), GetDevice()->GetHeight()}, true);
+  const MapRect screen = {0, 0, GetDevice()->GetWidth(), GetDevice()->GetHeight()};
+  SetViewRect(panels_->GetMapRect().IsEmpty() ? screen : panels_->GetMapRect(), true);
+  // Every frame shows the car where it is at this moment, also in the middle of an animation.
+  if (Params().followCar && !car_->Step(platform::TickCount()) && Params().navi.HasFix()) { KeepCarAtAnchor(); }
   UpdateScreenAnchor();
   return true;
+}
+
+void TrNaviView::KeepCarAtAnchor() {
+  const MapPoint before = GeoToMap(GetCameraState().centre);
+  SetCamera({.centre = Params().navi.shown}, false);
+  if (GeoToMap(GetCameraState().centre) != before) ForgetCopy();
+}
+
+// With the map turned by the course, the car stands low, so that more of the road ahead shows.
+ScreenPoint TrNaviView::FindScreenAnchor() const {
+  ScreenPoint anchor = TrView::FindScreenAnchor();
+  const MapRect& rect = GetViewRect();
+  if (!IsUserMove() && Params().navi.HasFix() && follower_->IsCourseUp())
+    anchor.y = rect.top + (rect.bottom - rect.top) * 3 / 4;
+  return anchor;
+}
+
+void TrNaviView::EndUpdate() {
+  if (IsUserMove() || !IsMapScreen()) return;
+  panels_->OnRouteUpdate(GetRouteManager() ? &GetRouteManager()->GetRouteView() : nullptr, car_->GetSpeedKmh());
+  panels_->Draw(*GetDevice());
 }

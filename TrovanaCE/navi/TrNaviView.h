@@ -1,12 +1,18 @@
-// The map view of the main screen: a plain view that stays among the charts, knows when to rest, and remembers from one
-// start to the next what it showed.
+// The map view of the main screen: a plain view with everything that a drive needs. It owns the route with its layers, the
+// car and the camera that follows it, the panels over the map and the door for other programs' commands. It stays among
+// the charts, knows when to rest, and remembers from one start to the next what it showed.
 //
-// The core has one, from its start-up on. While it is asleep it draws nothing. Core thread only.
+// The core has one, from its start-up on. While it is asleep it draws nothing, but guidance goes on. Core thread only.
 #pragma once
 
 #include "mapview/TrView.h"
 
+class CarTracker;
 class NaviRoute;
+class TrAppExchange;
+class TrAutoScale;
+class TrMapScreen;
+class TrNavPanels;
 class jRouteManager;
 
 // Hears of a new size of the map's picture, and of taps on the middle of its lower edge; both tell the size.
@@ -29,6 +35,19 @@ public:
   jRouteManager* GetRouteManager();
   // Makes the route from its points, and draws it.
   void MakeRoute();
+
+  // ---- The drive
+  CarTracker& Car() { return *car_; }
+  TrAutoScale& Follower() const { return *follower_; }
+  // Looks for dangers ahead of the car. Called for every fix.
+  void CheckWarnings(GeoPoint position, double courseDeg, double speedKmh);
+  // The tick while a dialog is open: the car is guided on, but the camera rests.
+  void OnModalTick(uint32_t tick);
+
+  // ---- Over the map, and from outside
+  TrMapScreen& MapScreen() { return *screen_; }
+  TrNavPanels& Panels() { return *panels_; }
+  TrAppExchange& Exchange() { return *exchange_; }
 
   // ---- What a start shows
   struct StartState {
@@ -53,22 +72,32 @@ public:
 
   void OnResize(MapOutputDevice& device) override;
   void OnMouseDown(int x, int y) override;
+  void OnMouseMove(int x, int y) override;
   void OnMouseUp(int x, int y) override;
-  // Draws now and then, also when nothing happens.
+  // Follows the car, and draws now and then, also when nothing happens.
   void OnTick(uint32_t tick) override;
+  void OnUserMoved(unsigned what) override;
   void OnBottomTap() override;
 
 private:
   bool BeginUpdate(UpdateLevel level) override;
+  void EndUpdate() override;
+  ScreenPoint FindScreenAnchor() const override;
   void DrawRoute() override;
   void DrawRouteManager() override;
   void DrawOverlays() override;
   void ShowFirstChart();
+  void KeepCarAtAnchor();
+  void Tick(uint32_t tick);
 
   const uint32_t idleMs_;       // without a new picture, while the car's position is known
   const uint32_t idleNoGpsMs_;  // while it isn't
-  double autoscalePitchDeg_ = 0;
   bool asleep_ = false;
   Listeners<ViewListener> listeners_;
   const std::unique_ptr<NaviRoute> route_;
+  const std::unique_ptr<CarTracker> car_;
+  const std::unique_ptr<TrAutoScale> follower_;
+  const std::unique_ptr<TrAppExchange> exchange_;
+  const std::unique_ptr<TrMapScreen> screen_;
+  const std::unique_ptr<TrNavPanels> panels_;
 };

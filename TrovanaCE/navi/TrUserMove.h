@@ -4,11 +4,11 @@
 
 #include "geo/TrCamera.h"
 
-class TrView;
+class TrNaviView;
 
 class TrUserMove {
 public:
-  explicit TrUserMove(TrView& view);
+  explicit TrUserMove(TrNaviView& view);
   ~TrUserMove();
   TrUserMove(const TrUserMove&) = delete;
   TrUserMove& operator=(const TrUserMove&) = delete;
@@ -17,7 +17,7 @@ public:
   void SetMoved() { moved_ = true; }
 
 private:
-  TrView& view_;
+  TrNaviView& view_;
   const CameraState saved_;
   TrUserMove* const outer_;
   bool moved_ = false;

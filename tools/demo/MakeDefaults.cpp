@@ -41,7 +41,7 @@ bool WriteDefaults() {
   // The receiver is a recorded drive: it begins when the user asks for it, and its time is long past.
   IniSetBool(u"subset_autostartgps", false);
   IniSetBool(u"subset_sync_gps", false);
-  return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) &&
+  return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) && WriteUnlessThere(u"\\nav.ini", "TrovanaCE\n") &&
          WriteUnlessThere(ProgramPath(u"HotKeys.dat"), kHotKeys) &&
          WriteUnlessThere(ProgramPath(u"QM.dat"), kQuickMenu);
 }

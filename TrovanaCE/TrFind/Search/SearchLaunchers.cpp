@@ -67,7 +67,7 @@ bool RunWithPlacesAround(SearchPage& page, PlaceInfo (*around)(const SearchPage&
 
 template <class Search>
 bool WithBorrowedMap(Search search) {
-  TrView* view = GetCoreContext().view;
+  TrNaviView* view = GetCoreContext().view;
   if (!view) return false;
   const bool isDone = [&] {
     const MapSleep sleep;

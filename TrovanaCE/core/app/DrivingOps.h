@@ -23,8 +23,6 @@ public:
   virtual void SetRotateMap(bool) {}
   virtual AutoScale GetAutoScaleMode() const { return AutoScale::kNone; }
   virtual void SetAutoScaleMode(AutoScale) {}
-  virtual bool IsGpsAutoFix() const { return false; }  // onto the road
-  virtual void SetGpsAutoFix(bool) {}
 
   // The panels of the map screen.
   virtual TrMapScreen* GetMapScreen() { return nullptr; }

@@ -1,0 +1,166 @@
+#include "navi/follow/CarTracker.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "VmJCore/Route/RouteManager.h"
+#include "gpsrx/GpsState.h"
+#include "navi/TrNaviView.h"
+#include "navi/follow/TrAutoScale.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr double kSlowestKmh = 30, kFastestKmh = 120;
+constexpr double kKmhPerMs = 0.003;
+constexpr double kBrakeBeforeSec = 30;
+constexpr uint32_t kLongGapMs = 1000;  // Over a gap of this length the speed isn't changed.
+constexpr uint32_t kStartScale = 50000, kStartFlightMs = 2000, kEndMoveMs = 1000;
+
+NaviState::Position StateOf(const GpsFixRecord& fix) {
+  if (fix.status < kGpsNoFix) return NaviState::kNone;
+  if (fix.status == kGpsNoFix) return NaviState::kSearching;
+  return fix.flag == 0 ? NaviState::kFix : NaviState::kOtherFix;
+}
+
+double KnownOrMax(double metres) { return metres < 0 ? DBL_MAX : metres; }
+
+}  // namespace
+
+bool CarTracker::Step(uint32_t now) {
+  if (processing_) return false;
+  const uint32_t before = stateChanges_;
+  if (simulating_) SimulationStep(now);
+  processing_ = true;
+  const std::unique_ptr<bool, void (*)(bool*)> guard(&processing_, [](bool* flag) { *flag = false; });
+  ProcessFix();
+  return stateChanges_ != before;
+}
+
+double CarTracker::GetSpeedKmh() const {
+  const NaviState& car = view_.Params().navi;
+  return car.HasFix() ? car.speedKmh : -1;
+}
+
+// Fixes
+
+void CarTracker::ProcessFix() {
+  GpsFixRecord fix, newest;
+  if (!gps_ || !gps_->GetPosition(fix, &newest)) fix = {};
+  view_.Params().navi.gpsIndicator = StateOf(newest);
+  if (fix.status < 0) return LosePosition(StateOf(fix));
+  if (view_.IsInAtlas({fix.latitude, fix.longitude})) TakeFix(fix, newest);
+}
+
+void CarTracker::LosePosition(NaviState::Position state) {
+  SetState(state);
+  if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
+  view_.Params().followCar = false;
+}
+
+void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
+  const RouteEndpoint measured = {
+      .position = {fix.latitude, fix.longitude},
+      .secondPosition = newest.status < 0 ? GeoPoint{} : GeoPoint{newest.latitude, newest.longitude},
+      .hdop = fix.status,
+      .courseDeg = fix.courseDeg,
+      .speedKmh = fix.speedKmh,
+      .noPosition = fix.flag != 0,
+      .isSimulated = simulating_,
+      .ageMs = fix.ageMs};
+  jRouteManager* routes = view_.GetRouteManager();
+  const jRouteResult* route =
+      routes && routes->CalcStateOnRoute(measured, platform::TickCount()) ? &routes->GetRouteView() : nullptr;
+  RouteEndpoint shown;
+  if (!route || !route->GetRoutePosition(shown)) shown = measured;
+
+  SetState(StateOf(fix));
+  NaviState& car = view_.Params().navi;
+  car.fix = measured.position;
+  car.shown = shown.position;
+  car.routeHeight = shown.height;
+  car.courseDeg = shown.courseDeg;
+  car.speedKmh = fix.speedKmh;
+  car.toManeuverM = route ? KnownOrMax(route->GetDistanceToManeuver()) : DBL_MAX;
+  car.toNextManeuverM = route ? KnownOrMax(route->GetDistanceNextToAfter()) : DBL_MAX;
+  view_.CheckWarnings(car.shown, car.courseDeg, car.speedKmh);
+}
+
+void CarTracker::SetState(NaviState::Position state) {
+  NaviState& car = view_.Params().navi;
+  if (std::exchange(car.position, state) != state) ++stateChanges_;
+  if (state == NaviState::kNone) car.fix = car.shown = {};
+}
+
+// Simulated drives
+
+bool CarTracker::SimulateRoute() {
+  const jRouteManager* routes = view_.GetRouteManager();
+  if (!routes) return false;
+  std::vector<GeoPoint> points;
+  for (const jRouteRecord& record : routes->GetRouteAccess().Records()) {
+    for (const PlanePoint point : record.points) points.push_back(record.ToGeo(point));
+  }
+  return SimulateAlongPoints(points);
+}
+
+bool CarTracker::SimulateAlongPoints(std::span<const GeoPoint> points) {
+  if (points.empty() || !gps_) return false;
+  path_.Reset();
+  for (const GeoPoint point : points) path_.Add(point);
+  simulating_ = atSimulationStart_ = true;
+  simulatedKmh_ = kSlowestKmh;
+  lastSimulationTick_.reset();
+  view_.Params().followCar = true;
+  gps_->SetSimulation(true);
+  return true;
+}
+
+void CarTracker::StopSimulation() {
+  if (!simulating_) return;
+  EndSimulation();
+  view_.Follower().SetFollowCar(false);
+}
+
+void CarTracker::EndSimulation() {
+  simulating_ = false;
+  path_.Reset();
+  gps_->SetSimulation(false);
+  SetState(NaviState::kNone);
+}
+
+// The camera's moves draw frames, and each frame comes here again: so every move is the last thing that a step does.
+void CarTracker::SimulationStep(uint32_t now) {
+  const uint32_t elapsedMs = lastSimulationTick_ ? std::max(static_cast<int32_t>(now - *lastSimulationTick_), 0) : 0;
+  if (elapsedMs < kLongGapMs) AdaptSpeed(elapsedMs);
+  const bool animates = !view_.IsAsleep();
+
+  GeoBounds::Step step;
+  if (!path_.Advance(elapsedMs * simulatedKmh_ / 3600, step)) {
+    EndSimulation();
+    view_.MoveCamera({.scale = 2 * view_.GetCameraState().scale, .rotationDeg = 0, .pitchDeg = 0},
+                     {.durationMs = animates ? kEndMoveMs : 0});
+    return;
+  }
+  gps_->AddSimulatedFix(step.position.lat, step.position.lon, simulatedKmh_, step.headingDeg, 1);
+  if (!std::exchange(atSimulationStart_, false)) {
+    lastSimulationTick_ = lastSimulationTick_ ? *lastSimulationTick_ + elapsedMs : now;
+    return;
+  }
+  // The car waits for the camera, which must be free to fly.
+  simulating_ = view_.Params().followCar = false;
+  view_.FlyTo({kStartScale, step.position, step.headingDeg, view_.GetUserPitch().value_or(0)},
+              animates ? kStartFlightMs : 0);
+  simulating_ = view_.Params().followCar = true;
+  gps_->AddSimulatedFix(step.position.lat, step.position.lon, simulatedKmh_, step.headingDeg, 1);
+}
+
+// The car brakes before a maneuver and speeds up behind it.
+void CarTracker::AdaptSpeed(uint32_t elapsedMs) {
+  const jRouteManager* routes = view_.GetRouteManager();
+  const double toManeuverM = routes ? routes->GetRouteView().GetDistanceToManeuver() : -1;
+  const double change = elapsedMs * kKmhPerMs;
+  simulatedKmh_ += toManeuverM / simulatedKmh_ * 3.6 < kBrakeBeforeSec ? -change : change;
+  simulatedKmh_ = std::clamp(simulatedKmh_, kSlowestKmh, kFastestKmh);
+}

@@ -1,0 +1,54 @@
+// Turns the receiver's latest fix into the car that the view draws, with the route manager's help, which snaps the fix to
+// the road and guides from it. For a simulated drive it makes up the fixes itself.
+//
+// The result is the NaviState of the view's drawing parameters. Core thread only.
+#pragma once
+
+#include <span>
+
+#include "View/MapLayer.h"
+#include "geo/GeoPath.h"
+
+class GpsState;
+class TrNaviView;
+struct GpsFixRecord;
+
+class CarTracker {
+public:
+  // Without a GPS state there never is a car.
+  CarTracker(TrNaviView& view, GpsState* gps) : view_(view), gps_(gps) {}
+
+  // Moves a simulated car on, and reads the latest fix. True when the position state has changed.
+  bool Step(uint32_t now);
+  // Grows with every change of the position state.
+  uint32_t CountStateChanges() const { return stateChanges_; }
+  // The receiver's speed; -1 without a fix.
+  double GetSpeedKmh() const;
+
+  // ---- Simulated drives. Real fixes don't count meanwhile. False when there is nothing to drive along.
+  bool SimulateRoute();
+  bool SimulateAlongPoints(std::span<const GeoPoint> points);
+  void StopSimulation();
+  bool IsSimulating() const { return simulating_; }
+
+private:
+  void ProcessFix();
+  void TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest);
+  void LosePosition(NaviState::Position state);
+  void SetState(NaviState::Position state);
+
+  void SimulationStep(uint32_t now);
+  void AdaptSpeed(uint32_t elapsedMs);
+  void EndSimulation();
+
+  TrNaviView& view_;
+  GpsState* const gps_;
+  uint32_t stateChanges_ = 0;
+  bool processing_ = false;  // Guidance may draw a frame or show a message, and both would come here again.
+
+  bool simulating_ = false;
+  bool atSimulationStart_ = false;
+  GeoBounds path_;
+  std::optional<uint32_t> lastSimulationTick_;
+  double simulatedKmh_ = 0;
+};

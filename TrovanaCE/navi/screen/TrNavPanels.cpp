@@ -1,0 +1,115 @@
+#include "navi/screen/TrNavPanels.h"
+
+#include <utility>
+
+#include "TrFind/Base/TrResources.h"
+#include "TrFind/Layout/MapIndicators.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/NumCast.h"
+#include "VmJCore/Route/RouteResult.h"
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "navi/screen/TrMapScreen.h"
+
+namespace {
+
+constexpr std::u16string_view kMapCell = u"Map";
+
+// Receivers number their speeds from 1 in this order. Any other number is shown as it is.
+int BaudOf(int speed) {
+  constexpr int kBauds[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200, 19200};
+  return speed >= 1 && speed <= std::ssize(kBauds) ? kBauds[speed - 1] : speed;
+}
+
+PanelManeuver ManeuverAt(const jRouteResult& route, PanelKind kind, uint32_t node) {
+  const RouteItem* item = route.GetRouteItem(node);
+  return {kind, {item, item ? route.GetItemCount() - node : 0}, route.IsDriveOnLeft()};
+}
+
+int Whole(double value) { return SaturateCast<int>(value); }
+
+}  // namespace
+
+void TrNavPanels::OnRouteUpdate(const jRouteResult* route, double speedKmh) {
+  screen_.ApplyRoutePanels();
+  NavDrivePanel& panel = screen_.DrivePanel();
+  if (!GetApp().IsShowSpeed()) speedKmh = -1;
+  panel.SetStreets(FirstLine(route), route ? route->GetNextRoad() : u"");
+  if (!route || !GetApp().IsRoute()) {
+    panel.SetTrip({.speedKmh = speedKmh});
+    panel.SetFirstManeuver({}, -1);
+    return panel.SetSecondManeuver({}, -1);
+  }
+  panel.SetTrip({Whole(route->GetDistanceToEnd()), Whole(route->GetTimeToEnd()), speedKmh});
+  panel.SetFirstManeuver(ManeuverAt(*route, route->GetNextKind(), route->GetNextNode()),
+                         Whole(route->GetDistanceToManeuver()));
+  panel.SetSecondManeuver(ManeuverAt(*route, route->GetAfterKind(), route->GetAfterNode()),
+                          Whole(route->GetDistanceNextToAfter()));
+}
+
+std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
+  const TrApp& app = GetApp();
+  message_ = app.GetExitMessage();
+  if (message_.empty() && app.IsGpsScanning()) {
+    message_ = FormatWide(u"%s: COM%d %d", Localize(u"@mess_search_gps"), app.GetComPort(), BaudOf(app.GetComSpeed()));
+  }
+  if (!message_.empty()) return message_;
+  const double state = app.GetGpsState();
+  if (state <= -2) return u"@txt_GPS_off";
+  if (state < -1) return u"@txt_GPS_none";
+  if (state < 0) return u"@txt_GPS_nofix";
+  return route ? route->GetCurrentRoad() : u"";
+}
+
+void TrNavPanels::Draw(MapOutputDevice& device) {
+  const TrApp& app = GetApp();
+  if (app.IsMapCovered() || !app.IsMenusLoaded()) return;
+  PublishCarMenu();
+  UpdateSharedIcons(false);
+  screen_.ButtonsPanel().Update(screen_.IsPointMenuOpen() || screen_.IsTapMarkerShown());
+  screen_.DrivePanel().SetStatus(DeviceStatus::Current(), !app.IsRotated(), app.IsShowDateTime());
+  screen_.DrivePanel().Publish();
+
+  screen_.DrawTapMarker(device);
+  MapIndicators::StateAt(kMapCell) = {};
+  const bool buttonsLieBelow = screen_.GetMode() == u"panels_classic";
+  if (buttonsLieBelow) screen_.DrawPanels(device);
+  screen_.DrawDrivePanel(device, app.IsFollowCar() && !screen_.IsPointMenuOpen() && !screen_.IsCurrentPanel() &&
+                                     app.GetGpsStatus() == GpsStatus::kFix);
+  if (!buttonsLieBelow) screen_.DrawPanels(device);
+  TakeMapRect();
+  screen_.DrawMenuPanel(device);
+}
+
+// The room for the map is known only once the panels have been drawn, so a change needs another frame.
+void TrNavPanels::TakeMapRect() {
+  const MapRect& rect = MapIndicators::StateAt(kMapCell);
+  if (std::exchange(mapRect_, rect) != rect) AddSystemMessage(SystemMessageId::kRedraw);
+}
+
+void TrNavPanels::OnResize() {
+  mapRect_ = {};
+  sharedIcons_.Invalidate();
+  TrPanel::RefreshAllPanels();
+  TrPanel::SetAllPanelsLoaded(false);
+}
+
+void TrNavPanels::UpdateSharedIcons(bool force) {
+  if (force) sharedIcons_.Invalidate();
+  sharedIcons_.Update(DeviceStatus::Current());
+  sharedIcons_.Publish(u"pan_");
+}
+
+// While the car has a fix the route starts at the car, so the point's menu offers to switch the receiver off instead.
+void TrNavPanels::PublishCarMenu() {
+  const TrApp& app = GetApp();
+  TrResources& skin = GetSkinResources();
+  const bool offersGpsOff = app.IsGpsReceiving() && !app.GetReplayState();
+  skin.SetString(u"cm_first", offersGpsOff ? u"gps_cmd" : u"cm_start");
+  skin.SetString(u"cm_first_txt", offersGpsOff ? u"@GPSOff_txt" : u"@cm_start_txt");
+  skin.SetString(u"cm_first_img", offersGpsOff ? u"GPS_OFF" : u"cm_start");
+  const bool isFullScreen = app.IsViewAtScreenResolution();
+  skin.SetString(u"carmani_invoke", isFullScreen ? u"carmani_QM" : u"carmani_Fullscreen");
+  skin.SetString(u"carmani_text", isFullScreen ? u"@carmani_QM_txt" : u"@carmani_menu_txt");
+  skin.SetString(u"carmani_icon", isFullScreen ? u"@QM_icon" : u"@menu_icon");
+}
