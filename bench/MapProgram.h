@@ -21,7 +21,7 @@
 #include "platform/Files.h"
 #include "style/TrResCatalog.h"
 
-constexpr int kWidth = 800, kHeight = 480;
+constexpr int kScreenWidth = 800, kScreenHeight = 480;
 constexpr uint32_t kGreatCountry = 500000;  // pieces of road
 
 // A device folder with the great country, or the usual one, in it.
@@ -59,7 +59,7 @@ public:
     workSpace_.textures = &textures_;
     maps.emplace(workSpace_, MapsPath(), MapsPath());
     maps->Load();
-    device.Init(workSpace_, kWidth, kHeight, 96 / 25.4);
+    device.Init(workSpace_, kScreenWidth, kScreenHeight, 96 / 25.4);
     RenewView();
   }
 

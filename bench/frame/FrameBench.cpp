@@ -81,7 +81,7 @@ public:
   std::vector<Shape> Record() {
     TrPolylineBatch walk;
     const TrDrawParams& params = program_.view->Params();
-    if (!walk.BeginWalk(*program_.maps, program_.view->GetCamera(), params, kFilter)) return {};
+    if (!walk.BeginWalk(*program_.maps, program_.view->GetCamera(), params, kFilter, false)) return {};
     while (walk.NextSheet()) {
       while (walk.NextObject()) AddObject(walk, params);
     }
@@ -172,7 +172,7 @@ private:
     cairo_stroke(context_);
   }
 
-  cairo_surface_t* surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB16_565, kWidth, kHeight);
+  cairo_surface_t* surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB16_565, kScreenWidth, kScreenHeight);
   cairo_t* context_ = cairo_create(surface_);
 };
 

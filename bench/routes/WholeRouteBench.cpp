@@ -78,7 +78,7 @@ std::pair<size_t, size_t> CountPoints(Routing& routing) {
     all += record.points.size();
     inView += std::ranges::count_if(record.points, [&](PlanePoint point) {
       const PointD at = routing.program.view->GetCamera().GeoToScreen(record.ToGeo(point));
-      return at.x >= 0 && at.x < kWidth && at.y >= 0 && at.y < kHeight;
+      return at.x >= 0 && at.x < kScreenWidth && at.y >= 0 && at.y < kScreenHeight;
     });
   }
   return {all, inView};
