@@ -8,7 +8,6 @@
 class AppDriving : public virtual TrApp {
 public:
   CarPosition GetCarPosition() const override;
-  void RememberCarPosition() override { rememberedCar_ = GetCarPosition().point; }
   bool IsFollowCar() const override;
   void SetFollowCar(bool on) override;
   void SetRouteMode(FollowPause pause) override;
@@ -42,6 +41,5 @@ protected:
   bool CloseMenuPanel();
 
 private:
-  GeoPoint rememberedCar_;
   bool bottomPanelHidden_ = false;
 };

@@ -12,6 +12,7 @@
 #include "app/AppDevice.h"
 #include "app/AppDriving.h"
 #include "app/AppMap.h"
+#include "app/AppOnlineLayers.h"
 #include "app/AppPlaces.h"
 #include "app/AppReceiver.h"
 #include "app/AppRoute.h"
@@ -26,6 +27,7 @@ class TrApplication final : public TrAppSettings,
                             public AppDevice,
                             public AppDriving,
                             public AppMap,
+                            public AppOnlineLayers,
                             public AppPlaces,
                             public AppReceiver,
                             public AppRoute,

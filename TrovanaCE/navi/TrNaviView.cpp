@@ -7,6 +7,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
+#include "navi/NaviOnlineLayers.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrAppExchange.h"
 #include "navi/follow/CarTracker.h"
@@ -49,6 +50,7 @@ TrNaviView::TrNaviView(WorkSpace& workSpace)
     : TrView(workSpace),
       idleMs_(ReadIdleMs(workSpace, u"MaxIdleIntervalMs", 3000, 1000, 10000)),
       idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)),
+      online_(std::make_unique<NaviOnlineLayers>(workSpace.GetResCatalog())),
       route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), &Scene())),
       car_(std::make_unique<CarTracker>(*this, workSpace.GetGpsState())),
       follower_(std::make_unique<TrAutoScale>(*this, workSpace.GetResCatalog())),
@@ -75,7 +77,10 @@ void TrNaviView::DrawRouteManager() {
 }
 
 void TrNaviView::DrawOverlays() {
-  if (!IsUserMove()) route_->DrawOverlays({*GetDevice(), Params(), GetCamera(), GetGrid()});
+  if (IsUserMove()) return;
+  const NaviRoute::Frame frame = {*GetDevice(), Params(), GetCamera(), GetGrid()};
+  frame.Draw(*online_);
+  route_->DrawOverlays(frame);
 }
 
 TrNaviView::StartState TrNaviView::GetStartState() const {

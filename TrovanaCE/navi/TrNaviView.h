@@ -8,6 +8,7 @@
 #include "mapview/TrView.h"
 
 class CarTracker;
+class NaviOnlineLayers;
 class NaviRoute;
 class TrAppExchange;
 class TrAutoScale;
@@ -45,6 +46,7 @@ public:
   void OnModalTick(uint32_t tick);
 
   // ---- Over the map, and from outside
+  NaviOnlineLayers& OnlineLayers() { return *online_; }
   TrMapScreen& MapScreen() { return *screen_; }
   TrNavPanels& Panels() { return *panels_; }
   TrAppExchange& Exchange() { return *exchange_; }
@@ -94,6 +96,7 @@ private:
   const uint32_t idleNoGpsMs_;  // while it isn't
   bool asleep_ = false;
   Listeners<ViewListener> listeners_;
+  const std::unique_ptr<NaviOnlineLayers> online_;
   const std::unique_ptr<NaviRoute> route_;
   const std::unique_ptr<CarTracker> car_;
   const std::unique_ptr<TrAutoScale> follower_;

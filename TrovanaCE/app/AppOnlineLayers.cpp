@@ -1,0 +1,85 @@
+#include "app/AppOnlineLayers.h"
+
+#include <utility>
+
+#include "TrFind/Base/TrResources.h"
+#include "app/Shared.h"
+#include "mapdata/MapsDocument.h"
+#include "navi/NaviOnlineLayers.h"
+#include "navi/TrNaviView.h"
+#include "platform/Clock.h"
+
+namespace {
+
+using TimeLabel = TrDynObjLayer::TimeLabel;
+
+// A hot key reports without any menu. It must not use the place where one was opened long ago.
+constexpr uint32_t kRememberedForMs = 60000;
+
+NaviOnlineLayers* Layers() { return View() ? &View()->OnlineLayers() : nullptr; }
+
+}  // namespace
+
+int AppOnlineLayers::GetViewDpoiTime() const {
+  return Layers() && Layers()->Reports().GetLabelMode() == TimeLabel::kAge;
+}
+
+void AppOnlineLayers::SetViewDpoiTime(int mode) {
+  if (!Layers()) return;
+  const TimeLabel label = mode == 1 ? TimeLabel::kAge : TimeLabel::kClock;
+  Layers()->Reports().SetLabelMode(label);
+  Layers()->Texts().SetLabelMode(label);
+}
+
+void AppOnlineLayers::RememberCarPosition() {
+  rememberedCar_ = GetCarPosition().point;
+  rememberedTick_ = platform::TickCount();
+}
+
+// Unset while the car's position isn't known.
+GeoPoint AppOnlineLayers::TakeEventPosition() {
+  const GeoPoint car = GetCarPosition().point, remembered = std::exchange(rememberedCar_, {});
+  const bool isRecent = remembered.IsSet() && platform::TickCount() - rememberedTick_ <= kRememberedForMs;
+  return car.IsSet() && isRecent ? remembered : car;
+}
+
+void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
+  const MapsDocument* maps = GetMapsDocument();
+  if (!maps || !Layers() || GetReplayState()) return;
+  const GeoPoint position = TakeEventPosition();
+  if (!position.IsSet()) {
+    ShowMessage(Localize(u"@say_no_gps_pos"), MessageButtons::kOk);
+    return;
+  }
+  Layers()->Reports().AddLocalObject(static_cast<uint32_t>(event), position);
+  RedrawMap(true);
+  ShowMessage(Localize(u"@say_server_connection_off"), MessageButtons::kOk);
+}
+
+void AppOnlineLayers::DinPoiLayerAdd(int category, WireRecords records, size_t count, bool replace) {
+  if (Layers()) Layers()->Reports().SetKindRecords(category, records, count, replace);
+}
+
+void AppOnlineLayers::DinPoiLayerUpdate(WireRecords groups, WireRecords points) {
+  if (Layers()) Layers()->Reports().SetSnapshot(groups, points);
+}
+
+void AppOnlineLayers::TextDPoiLayerAdd(WireRecords groups, WireRecords texts) {
+  if (Layers()) Layers()->Texts().SetObjects(groups, texts);
+}
+
+void AppOnlineLayers::TextDPoiLayerSet(std::vector<uint8_t>& request) {
+  if (Layers()) Layers()->Texts().AppendKnownKeys(request);
+}
+
+void AppOnlineLayers::AdvPoiLayerAdd(WireRecords groups, WireRecords points) {
+  if (Layers()) Layers()->Ads().SetPois(groups, points);
+}
+
+void AppOnlineLayers::AdvPoiLayerUpdate(const AdvPoiUpdate& update) {
+  if (Layers()) Layers()->Ads().Update(update);
+}
+
+std::vector<AdvPoiCode> AppOnlineLayers::AdvPoiLayerGet() const {
+  return Layers() ? Layers()->Ads().GetRequestList() : std::vector<AdvPoiCode>();
+}

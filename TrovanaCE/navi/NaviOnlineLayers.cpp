@@ -1,0 +1,13 @@
+#include "navi/NaviOnlineLayers.h"
+
+#include "TrUtils/Paths.h"
+
+NaviOnlineLayers::NaviOnlineLayers(TrResCatalog* catalog)
+    : reports_(catalog), texts_(catalog), ads_(catalog, ProgramPath(u"AdvPoiCache")) {}
+
+void NaviOnlineLayers::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera,
+                            TrDeclutterGrid& grid) {
+  reports_.Draw(device, params, camera, grid);
+  texts_.Draw(device, params, camera, grid);
+  ads_.Draw(device, params, camera, grid);
+}
