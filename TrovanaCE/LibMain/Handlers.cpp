@@ -117,7 +117,9 @@ void WriteTrackPoint(const SystemMessage& fix) {
                                                              fix.P(2));
 }
 
-void FlushVoice() { GetCoreContext().workSpace->GetVoicePrompts()->Flush(); }
+void FlushVoice() {
+  if (VoicePrompts* voice = GetCoreContext().workSpace->GetVoicePrompts()) voice->Flush();
+}
 
 // What is the same on every screen.
 void OnAnyScreen(const SystemMessage& message) {

@@ -30,7 +30,9 @@ std::string ReadProgramIniValue(std::string_view key) {
 // True when the setting took the value.
 bool SetWhenEmpty(std::u16string_view key, const std::string& value) {
   if (value.empty() || !IniGetString(key, u"").empty()) return false;
-  IniSetString(key, std::u16string(value.begin(), value.end()));
+  std::u16string text;
+  for (const unsigned char byte : value) text += byte;
+  IniSetString(key, text);
   return true;
 }
 
@@ -58,6 +60,7 @@ void ProvisionSettings() {
   if (!IniOpen(u"settings.ini")) {
     IniOpen(u"default.ini");
     IniOpen(u"settings.ini");
+    IniSetString(u"programver", u"1");  // The first start resets settings that no version has written.
   }
   const bool name = SetWhenEmpty(u"subset_login", login->name);
   const bool password = SetWhenEmpty(u"subset_password", login->password);

@@ -1,10 +1,12 @@
-// The tree in one block and in its cache file: a header, then the nine arrays as they lie in memory, without gaps.
+// The tree in one block and in its cache file: a header, then the nine arrays as they lie in memory, without gaps,
+// and a seal.
 #include <algorithm>
 #include <cstring>
 #include <new>
 
 #include "TrUtils/CodePage.h"
 #include "TrUtils/ErrorLog.h"
+#include "TrUtils/Seal.h"
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/XmlTree.h"
 
@@ -78,13 +80,13 @@ bool XmlTree::SaveBinary(std::u16string_view path) const {
     *record++ = {static_cast<uint32_t>(position), array.Count()};
     position += array.Span().size_bytes();
   });
-  UtilFile file;
-  if (path.empty() || position > 0xFFFFFFFF || !file.OpenWrite(path)) return false;
-  file.Write(&header, sizeof header);
-  ForEachArray(*this, [&file](const auto& array) {
-    if (!array.Empty()) file.Write(array.Data(), array.Span().size_bytes());
-  });
-  return file.Close();
+  if (path.empty() || position > 0xFFFFFFFF) return false;
+  std::vector<uint8_t> file;
+  file.reserve(position + kSealBytes);
+  AppendBytes<CacheHeader>(file, {&header, 1});
+  ForEachArray(*this, [&file]<class T>(const DynArray<T>& array) { AppendBytes<T>(file, array.Span()); });
+  AppendSeal(file);
+  return WriteWholeFile(path, file.data(), file.size());
 }
 
 bool XmlTree::LoadBinary(std::u16string_view path) {
@@ -120,11 +122,13 @@ bool XmlTree::ReadCache(std::u16string_view path) {
     sound = sound && record->offset == size;
     size += uint64_t{record++->count} * sizeof(T);
   });
-  if (!sound || size != file.Size()) return false;
-  block_.reset(new (std::nothrow) uint32_t[Words(size)]);
-  if (!block_ || !file.ReadExact(block_.get(), size - sizeof header)) return false;
-
+  if (!sound || (size != file.Size() && size + kSealBytes != file.Size())) return false;
+  block_.reset(new (std::nothrow) uint32_t[Words(file.Size())]);
   uint8_t* place = reinterpret_cast<uint8_t*>(block_.get());
+  if (!block_ || !file.Seek(0) || !file.ReadExact(place, file.Size()) || IsSealBroken({place, file.Size()}))
+    return false;
+
+  place += sizeof header;
   record = header.arrays;
   ForEachArray(*this, [&]<class T>(DynArray<T>& array) {
     const uint32_t count = record++->count;
@@ -136,9 +140,9 @@ bool XmlTree::ReadCache(std::u16string_view path) {
     sound = sound && array.Count() == count;
     place += count * sizeof(T);
   });
-  // Everything else is checked where it is used.
+  // Without a seal the tree's own checksum has to do. Everything else is checked where it is used.
   return sound && nodes_.Count() <= kMaxNodes && (!indexed_ || index_.Count() == nodes_.Count()) &&
          std::all_of(index_.begin(), index_.end(), [this](uint16_t node) { return node < nodes_.Count(); }) &&
          EndsInNul(docNames_) && EndsInNul(tagNames_.WideChars()) && EndsInNul(attrNames_.WideChars()) &&
-         EndsInNul(values_);
+         EndsInNul(values_) && (size != file.Size() || Checksum() == header.checksum);
 }

@@ -138,6 +138,8 @@ bool TrAppSettings::RestoreDefaults(bool ask) {
   BuildSettingsTree(list, true);
   list.ReadIni(kDefaultsFile);
   ApplySettingsItem(list, true);
+  // The palette and the switch for its automatic choice are one setting under two keys, and the file's palette holds.
+  if (const SettingsNode* palette = list.FindByKey(u"palette"); palette->changed) ApplySettingsItemByKey(*palette);
   InitProgramVersion();  // otherwise the next start would take them for old ones, and reset them again
   return true;
 }

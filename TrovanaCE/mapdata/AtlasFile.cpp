@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "TrUtils/Seal.h"
 #include "geo/PackedPoints.h"
 #include "mapdata/AtlasFormat.h"
 
@@ -122,6 +123,8 @@ void AtlasImage::Add(const ChartRecord& from) {
 
 bool ReadAtlas(jStream& stream, std::vector<ChartRecord>& charts) {
   charts.clear();
+  std::vector<uint8_t> whole;
+  if (!stream.ReadBytes(whole, stream.Size()) || IsSealBroken(whole) || !stream.Rewind()) return false;
   AtlasHeader header;
   DynArray<AtlasChart> records;
   AtlasTables tables;
@@ -149,14 +152,17 @@ bool WriteAtlas(std::u16string_view path, const ChartTable& charts) {
   if (charts.FindNextGeneralMap() != -1) header.flags |= AtlasHeader::kHasGeneralMap;
   if (charts.FindNextTopChart() != -1) header.flags |= AtlasHeader::kHasTopChart;
 
-  UtilFile file;
-  if (!file.OpenWrite(path)) return false;
-  file.Write(&header, sizeof header);
-  WriteArray<AtlasChart>(file, image.charts, header.charts);
-  WriteArray<uint8_t>(file, image.coverage, header.coverage);
-  WriteArray<char16_t>(file, image.names, header.names);
-  WriteArray<char16_t>(file, image.texts, header.texts);
-  const bool placed = file.Seek(0) && file.Write(&header, sizeof header);
-  if (!placed) file.Discard();
-  return file.Close();
+  std::vector<uint8_t> file(sizeof header);
+  const auto add = [&file]<class T>(const std::vector<T>& table) {
+    const ArrayRecord record = {static_cast<uint32_t>(file.size()), static_cast<uint32_t>(table.size())};
+    AppendBytes<T>(file, table);
+    return record;
+  };
+  header.charts = add(image.charts);
+  header.coverage = add(image.coverage);
+  header.names = add(image.names);
+  header.texts = add(image.texts);
+  std::memcpy(file.data(), &header, sizeof header);
+  AppendSeal(file);
+  return WriteWholeFile(path, file.data(), file.size());
 }

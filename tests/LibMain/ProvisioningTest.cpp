@@ -42,13 +42,14 @@ TEST(Provisioning, FillsOnlyWhatTheUserLeftEmpty) {
   TempDevice device;
   std::ofstream(device.Root() + "/device.ini") << "login_key=" << kKey << "\n";
   std::ofstream(device.Root() + "/Navi/TrovanaCE.ini")
-      << "\r\n  settings\\updlogin=" << Scramble("fleet|secret") << " \r\n";
-  WriteIni(device.Root() + "/Navi/default.ini", u"language_id=25966\r\nsubset_login=mine\r\n");
+      << "\r\n  settings\\updlogin=" << Scramble("fleet|secr\xE5t") << " \r\n";
+  WriteIni(device.Root() + "/Navi/default.ini", u"programver=7.3.0\r\nlanguage_id=25966\r\nsubset_login=mine\r\n");
   ProvisionSettings();
 
   IniStore saved;
   ASSERT_TRUE(saved.Open(u"settings.ini"));
   EXPECT_EQ(saved.GetString(u"subset_login", u""), u"mine");
-  EXPECT_EQ(saved.GetString(u"subset_password", u""), u"secret");
+  EXPECT_EQ(saved.GetString(u"subset_password", u""), u"secr\u00E5t");
+  EXPECT_LT(saved.GetString(u"programver", u""), u"7") << "or the first start would skip its reset";
   EXPECT_EQ(saved.GetInt(u"language_id", 0), 25966) << "the new file hides the defaults, so it has them too";
 }

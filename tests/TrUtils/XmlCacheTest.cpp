@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "TrUtils/Seal.h"
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/XmlTree.h"
 #include "support/TempDevice.h"
@@ -65,11 +66,12 @@ TEST_F(XmlCache, WritesTheLayoutThatOthersRead) {
   Put<char16_t>(expected, {'n', 0, '7', 0});
   Put<uint16_t>(expected, {0, 1});
   Put<uint8_t>(expected, {1, 7, 0, 0, 0});
+  AppendSeal(expected);
   EXPECT_EQ(Saved(), expected);
 
   tree.Clear();
   const Bytes empty = Saved();
-  EXPECT_EQ(empty.size(), 104u);
+  EXPECT_EQ(empty.size(), 104 + kSealBytes);
   EXPECT_TRUE(Loads(empty));
   EXPECT_TRUE(tree.Empty() && tree.FromCache());
 }
@@ -94,7 +96,16 @@ TEST_F(XmlCache, ComesBackAsItWasSaved) {
 TEST_F(XmlCache, RefusesWhatIsDamaged) {
   Parse(u"<p><obj code=\"7\" name=\"Road\"/><g><a/></g><obj code=\"3\"/></p>");
   ASSERT_TRUE(tree.TypeDecimal({u"code"}) && tree.BuildIndex());
-  const Bytes good = Saved();
+  Bytes good = Saved();
+  for (size_t at = 0; at < good.size() - kSealBytes; ++at) {
+    Bytes bad = good;
+    bad[at] ^= 1;
+    EXPECT_FALSE(Loads(bad)) << at;
+  }
+
+  // The rest is about the caches of writers that don't seal them.
+  good.resize(good.size() - kSealBytes);
+  EXPECT_TRUE(Loads(good));
   EXPECT_FALSE(tree.LoadBinary(u"\\Navi\\missing.bxml"));
   for (size_t size = 0; size < good.size(); size += 7) EXPECT_FALSE(Loads(Bytes(good.begin(), good.begin() + size)));
   Bytes longer = good;
@@ -120,7 +131,12 @@ TEST_F(XmlCache, RefusesWhatIsDamaged) {
   // A root that is its own sibling, and an index that leads out of the tree.
   Bytes circle = good;
   circle[104 + 14] = circle[104 + 15] = 0;
-  EXPECT_TRUE(Loads(circle));
+  EXPECT_FALSE(Loads(circle));
+  const size_t checksumAt = 16;
+  Bytes sealed = circle;  // A seal vouches for it, whatever the checksum says.
+  sealed[checksumAt] ^= 1;
+  AppendSeal(sealed);
+  EXPECT_TRUE(Loads(sealed));
   EXPECT_EQ(tree.NextSibling(0), XmlTree::kNone);
   Bytes index = good;
   uint32_t indexAt;

@@ -12,6 +12,7 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "core/CoreScope.h"
+#include "gpsrx/TrackLog.h"
 #include "navi/TrNaviView.h"
 #include "style/TrResCatalog.h"
 #include "support/TempDevice.h"
@@ -63,6 +64,7 @@ public:
   explicit Program(bool withMap = true) {
     EXPECT_TRUE(catalog_.Load(u"\\Navi\\Resources.rsr", u"\\Navi", u"\\Navi"));
     workSpace_.resCatalog = &catalog_;
+    workSpace_.trackLog = &trackLog_;
     GetCoreContext().workSpace = &workSpace_;
     if (withMap) ShowMap();
   }
@@ -99,6 +101,7 @@ public:
 private:
   CoreScope scope_;
   TrResCatalog catalog_;
+  TrackLog trackLog_;
   WorkSpace workSpace_;
   MapOutputDevice picture_;
   std::optional<TrNaviView> view_;

@@ -209,6 +209,7 @@ TEST(Camera, LengthsOnTheSheetAndFitting) {
 }
 
 // Files and screens may hold anything; none of it may do harm.
+// No call may overflow or divide by zero, which the sanitizers see, and sound numbers must make the camera sound again.
 TEST(Camera, SurvivesAbsurdNumbers) {
   const double inf = HUGE_VAL;
   for (const double v : {std::nan(""), inf, -inf, 1e300, -1e300, 1e-300, 0.0}) {
@@ -230,6 +231,14 @@ TEST(Camera, SurvivesAbsurdNumbers) {
       camera.MapToScreenPoint({x, x}, screen);
     }
     camera.ScaleToFit({v, v}, {0, 0}, {});
+
+    const TrCamera sound = View(45, 30);
+    camera.SetPixelsPerMm(4);
+    camera.SetScreenAnchor(sound.GetScreenAnchor());
+    const CameraState state = sound.GetState();
+    camera.SetState({state.scale, state.centre, state.rotationDeg, state.pitchDeg});
+    const GeoPoint point = sound.ScreenToGeoPoint({100, 300});
+    EXPECT_EQ(camera.GeoToScreenPoint(point), sound.GeoToScreenPoint(point)) << v;
   }
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "TrUtils/Seal.h"
 #include "TrUtils/UtilFile.h"
 #include "mapdata/AtlasFormat.h"
 #include "mapdata/MapFolder.h"
@@ -91,7 +92,7 @@ TEST(Atlas, IsRefusedWhenDamaged) {
     return next.rescanned;
   };
   EXPECT_FALSE(isRebuilt(sound));
-  for (const size_t length : {size_t{0}, size_t{50}, size_t{88}, size_t{300}, sound.size() - 1}) {
+  for (const size_t length : {size_t{0}, size_t{50}, size_t{88}, size_t{300}, sound.size() - kSealBytes - 1}) {
     EXPECT_TRUE(isRebuilt(Bytes(sound.begin(), sound.begin() + static_cast<ptrdiff_t>(length)))) << length;
   }
   const size_t chart = sizeof(AtlasHeader) + sizeof(AtlasChart);  // the second
@@ -104,10 +105,13 @@ TEST(Atlas, IsRefusedWhenDamaged) {
                             chart + offsetof(AtlasChart, coverageSize),
                             chart + offsetof(AtlasChart, parent)};
   for (const size_t offset : offsets) {
-    Bytes damaged = sound;
+    Bytes damaged(sound.begin(), sound.end() - kSealBytes);
     damaged[offset + 1] = 0x70;
     EXPECT_TRUE(isRebuilt(damaged)) << offset;
   }
+  // Only the seal can tell that a plausible value is wrong.
+  sound[chart + offsetof(AtlasChart, maxScale)] ^= 1;
+  EXPECT_TRUE(isRebuilt(sound));
 }
 
 TEST(Atlas, StaysWhenItCantBeWritten) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "gpsrx/GpsState.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
@@ -16,6 +17,7 @@ struct NaviViewTest : testing::Test {
   NaviViewTest() {
     EXPECT_TRUE(catalog.Parse(u"<c><view_pitches Pitch1=\"20\" Pitch2=\"45\"/></c>", u"catalogue"));
     workSpace.resCatalog = &catalog;
+    workSpace.gpsState = &gps;
     folder.Write("land.trmap", {.box = {10, 40, 30, 60}, .mapId = 1, .maxScale = 20'000'000});
     folder.Write("town.trmap", {.box = {15, 45, 16, 46}, .mapId = 2, .maxScale = 50'000});
     maps.emplace(workSpace, u"\\Maps", u"\\Maps");
@@ -45,6 +47,7 @@ struct NaviViewTest : testing::Test {
   platform::TestClock clock{1'000'000, 0};
   MapFolder folder;
   TrResCatalog catalog;
+  GpsState gps;
   WorkSpace workSpace;
   std::optional<MapsDocument> maps;
   MapOutputDevice device;
@@ -97,7 +100,8 @@ TEST_F(NaviViewTest, DrawsNowAndThenUnlessItSleeps) {
   view->Update(kKeptFrame);
   EXPECT_EQ(RunMs(20'000), 0);
   EXPECT_EQ(RunMs(40'000), 2);
-  view->Params().navi.position = NaviState::kFix;
+  gps.OnFix({.latitude = 45.5, .longitude = 15.5, .status = 1});
+  RunMs(200);
   EXPECT_EQ(RunMs(31'000), 10);
   view->SetIdleValue(true);
   EXPECT_EQ(RunMs(60'000), 0);

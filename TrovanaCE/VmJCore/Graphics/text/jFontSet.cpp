@@ -5,6 +5,7 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Paths.h"
+#include "TrUtils/Seal.h"
 #include "TrUtils/Strings.h"
 #include "TrUtils/UtilFile.h"
 #include "VmJCore/Graphics/text/FontImage.h"
@@ -35,9 +36,9 @@ std::unique_ptr<jFontSet> jFontSet::Load(std::u16string_view path) {
   }
   if (!set->ReadFont(font, stamp)) return nullptr;
   // A full or read-only device only costs the cache: the set then keeps what it has read.
-  if (WriteWholeFile(cachePath, set->image_.data(), set->image_.size()) && set->MapCache(cachePath, stamp)) {
-    set->image_ = {};
-  }
+  std::vector<uint8_t> cache = set->image_;
+  AppendSeal(cache);
+  if (WriteWholeFile(cachePath, cache.data(), cache.size()) && set->MapCache(cachePath, stamp)) { set->image_ = {}; }
   return set;
 }
 
@@ -48,7 +49,8 @@ std::unique_ptr<jFontSet> jFontSet::Read(std::span<const uint8_t> font) {
 
 bool jFontSet::MapCache(std::u16string_view path, const FontStamp& stamp) {
   std::vector<jFontFace> faces;
-  if (!cache_.Open(path) || !ReadFontImage({cache_.Data(), cache_.Size()}, stamp, faces)) {
+  if (!cache_.Open(path) || IsSealBroken({cache_.Data(), cache_.Size()}) ||
+      !ReadFontImage({cache_.Data(), cache_.Size()}, stamp, faces)) {
     cache_.Close();
     return false;
   }

@@ -81,7 +81,7 @@ TEST_F(FontSetTest, RepairsADamagedCache) {
     EXPECT_EQ(Read(kCachePath), sound) << at;
   };
   for (size_t size = 0; size < sound.size(); size += 61) expectRepaired({sound.begin(), sound.begin() + size}, size);
-  for (const size_t at : {0, 4, 9, 17, 24, 32 + 72, 32 + 80, 32 + 86}) {
+  for (const size_t at : {0, 4, 9, 17, 24, 32 + 72, 32 + 80, 32 + 86, static_cast<int>(sound.size()) - 12}) {
     std::vector<uint8_t> damaged = sound;
     damaged[at] ^= 0xFF;
     expectRepaired(damaged, at);
