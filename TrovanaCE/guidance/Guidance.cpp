@@ -78,10 +78,15 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
   state.afterKind = PanelKindOf(after, list.route.finishKind);
   state.distNextToAfter = next.next->distToManeuver;
   state.afterNode = ToU16Index(after.index);
-  // A ramp or a roundabout has no name, so the next named road stands for it.
-  std::u16string_view name = list.route.NameOf(next.next->index);
-  for (size_t i = after.index; name.empty() && i < list.nodes.size(); ++i) name = list.route.NameOf(i);
-  state.nextRoad = name.substr(0, kMaxRoadName);
+}
+
+// The road behind a maneuver. A ramp or a roundabout has no name, so the next named road stands for it.
+std::u16string_view NextRoadName(const ManeuverList& list, uint32_t maneuver) {
+  const ManeuverNode* behind = list.nodes[maneuver].next;
+  if (!behind) return {};
+  std::u16string_view name = list.route.NameOf(behind->index);
+  for (size_t i = behind->nextManeuver; name.empty() && i < list.nodes.size(); ++i) name = list.route.NameOf(i);
+  return name.substr(0, kMaxRoadName);
 }
 
 void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node) {
@@ -91,7 +96,13 @@ void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node
   guidance.currentNode = node;
   state.currentNode = ToU16Index(node);
   state.currentRoad.clear();
-  state.nextRoad.clear();
+  // The name may lie far ahead, so it is looked for only once for each maneuver.
+  const uint32_t maneuver = fix.matched && node != kNoIndex ? guidance.maneuvers->nodes[node].nextManeuver : kNoIndex;
+  if (maneuver == kNoIndex) {
+    state.nextRoad.clear();
+  } else if (maneuver != state.nextNode) {
+    state.nextRoad = NextRoadName(*guidance.maneuvers, maneuver);
+  }
   state.nextKind = state.afterKind = PanelKind::kNone;
   state.distNodeToManeuver = state.distNextToAfter = kUnset;
   state.nextNode = state.afterNode = kNoIndex16;

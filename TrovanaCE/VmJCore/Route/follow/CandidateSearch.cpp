@@ -41,6 +41,7 @@ std::span<const TrackCandidate> CandidateSearch::Find(const TrackScale& scale, c
                                                       const EdgeState& current, RouteProgress route) {
   jRouteMapSource& source = scale.router.Source();
   best_.clear();
+  best_.reserve(kMaxCandidates + 1);
   for (const double tolerances : {1, 3, 9, 27}) {
     const double radius = tolerances * scale.tolerance;
     if (cache_.Reach(fix.position) < radius || cache_.Reach(fix.position) > kReadAhead * radius) {

@@ -1,0 +1,95 @@
+#include "VmJCore/Route/follow/EdgeTracker.h"
+
+#include <gtest/gtest.h>
+
+#include "VmJCore/Route/RoadChart.h"
+#include "VmJCore/Route/follow/ApproachDetector.h"
+
+namespace {
+
+// A street that runs east in three elements of 200 m; the second one's points run the other way.
+Bytes Street() {
+  RoadChart chart;
+  chart.Add({{0, 0}, {2000, 0}}, {.from = 0, .to = 1});
+  chart.Add({{4000, 0}, {2000, 0}}, {.from = 2, .to = 1});
+  chart.Add({{4000, 0}, {6000, 0}}, {.from = 2, .to = 3});
+  return chart.Build();
+}
+
+class EdgeTrackerTest : public testing::Test {
+protected:
+  // One fix a second.
+  void Drive(int seconds, double speedKmh) {
+    for (; seconds > 0; --seconds, eastM += speedKmh / 3.6, tick += 1000) {
+      RouteEndpoint fix;
+      fix.position = device.router->Source().SheetToGeo({eastM * 10, 30});
+      fix.courseDeg = 90;
+      fix.speedKmh = speedKmh;
+      tracker.OnFix(*device.router, nullptr, fix, tick, 30);
+      questions += tracker.Passages().TakeJamSuspicion();
+    }
+  }
+  std::vector<PassageRecord> Passages() {
+    std::vector<PassageRecord> passages;
+    for (PassageRecord passage; tracker.Passages().PopPassage(passage);) passages.push_back(passage);
+    return passages;
+  }
+
+  RoadDevice device{Street()};
+  jEdgeTracker tracker;
+  double eastM = 95;
+  uint32_t tick = 0xFFFFC000;
+  int questions = 0;
+};
+
+}  // namespace
+
+TEST_F(EdgeTrackerTest, TimesThePassageOfEachWay) {
+  Drive(45, 36);
+  EXPECT_EQ(tracker.GetWay(), 3);
+  const std::vector<PassageRecord> passages = Passages();
+  ASSERT_EQ(passages.size(), 2);
+  EXPECT_EQ(std::pair(passages[0].way, passages[1].way), std::pair(1, -2));
+  EXPECT_NEAR(passages[0].entryPercent, 48, 1);
+  for (const PassageRecord& passage : passages) {
+    EXPECT_NEAR(passage.exitTick - passage.entryTick, 200 * (passage.exitPercent - passage.entryPercent), 300);
+  }
+  EXPECT_GT(passages[1].exitPercent - passages[1].entryPercent, 90);
+}
+
+TEST_F(EdgeTrackerTest, AsksOnceAboutALongStandstillAfterDriving) {
+  Drive(200, 0);
+  Drive(3, 36);
+  Drive(180, 0);
+  EXPECT_EQ(questions, 0);
+  Drive(600, 0);
+  EXPECT_EQ(questions, 1);
+  tracker.Passages().AnswerJamSuspicion(true);
+  const std::vector<PassageRecord> report = Passages();
+  ASSERT_EQ(report.size(), 1);
+  EXPECT_EQ(std::tuple(report[0].way, report[0].entryTick, report[0].exitTick), std::tuple(1, 0, 0));
+}
+
+TEST_F(EdgeTrackerTest, BeginsAnewAfterALongGap) {
+  Drive(3, 36);
+  tick += 30'000;
+  eastM = 500;
+  Drive(1, 36);
+  EXPECT_EQ(tracker.GetWay(), 3);
+  EXPECT_TRUE(Passages().empty());
+}
+
+TEST(ApproachDetectorTest, ReportsAnArrivalWhenCloseOrNoLongerApproaching) {
+  // The distances come two seconds apart; the answer is the step that arrives.
+  const std::pair<std::vector<double>, int> cases[] = {
+      {{40, 35, 35, 35, 35}, -1}, {{25, 2.5}, 1}, {{25, 24, 24, 24}, 3}, {{29, 28, 27, 26, 25}, -1}, {{20, 50, 80}, 2}};
+  for (const auto& [distances, expected] : cases) {
+    jApproachDetector detector(30);
+    detector.Enable();
+    int arrived = -1;
+    for (int i = 0; i < std::ssize(distances) && arrived < 0; ++i) {
+      if (detector.Step(distances[i], 2000 * i)) arrived = i;
+    }
+    EXPECT_EQ(arrived, expected);
+  }
+}
