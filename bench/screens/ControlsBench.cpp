@@ -3,37 +3,16 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "Bench.h"
+#include "MapFrame.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/XmlDoc.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
-#include "navi/TrNaviView.h"
-#include "support/Allocations.h"
 #include "support/StoryScreens.h"
 
 namespace {
-
-constexpr int kRepeats = 50;
-
-void CompareWithMapFrame(Story& story, const char* name, const std::function<void()>& step) {
-  story.Do([&] {
-    TrNaviView& view = *GetCoreContext().view;
-    GetApp().SetMapActive(true);  // It sleeps under a screen, and would draw nothing.
-    view.SetCamera({.scale = 10000, .centre = {46.5, -14}, .rotationDeg = 0, .pitchDeg = 0}, false);
-    const auto repeat = [](const std::function<void()>& work) {
-      for (int i = 0; i < kRepeats; ++i) work();
-      return uint64_t{kRepeats};
-    };
-    Compare(
-        name, [&] { return repeat(step); }, [&] { return repeat([&] { view.Update(kFullFrame, false); }); });
-    const size_t before = AllocationCount();
-    repeat(step);
-    std::fprintf(stderr, "%s: %zu allocations in %d repeats\n", name, AllocationCount() - before, kRepeats);
-  });
-}
 
 const Bench menuRepaint([] {
   Story story;

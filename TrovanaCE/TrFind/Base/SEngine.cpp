@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kMaxIndexedLength = 511;
 // Among more items than this nearly every letter begins some word.
 constexpr size_t kMaxItemsForLetters = 512;
-constexpr size_t kSignedLetters = 4;
+constexpr size_t kHeadLetters = 4;
 
 // Empty pieces count, so there is always at least one.
 std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
@@ -28,32 +28,28 @@ std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
 uint64_t Signature(std::u16string_view word) {
   uint64_t bits = 0;
   uint32_t hash = 0;
-  for (char16_t c : word.substr(0, kSignedLetters)) {
+  for (char16_t c : word.substr(0, kHeadLetters)) {
     hash = (hash + c) * 0x9E3779B1u;
     bits |= uint64_t{1} << (hash >> 26);
   }
   return bits;
 }
 
-// Takes the first word off a record's words.
-std::u16string_view TakeWord(std::u16string_view& words) {
-  const std::u16string_view word = words.substr(0, words.find(u' '));
-  words.remove_prefix(word.size() + 1);
-  return word;
+uint64_t Head(std::u16string_view word) {
+  uint64_t head = 0;
+  for (size_t i = 0; i < std::min(word.size(), kHeadLetters); ++i) head |= uint64_t{word[i]} << (16 * i);
+  return head;
 }
 
-// The last of so many typed words is the one that goes on.
-void AppendNextLetters(std::u16string_view words, size_t searched, std::u16string_view typed, size_t typedWords,
-                       std::u16string& letters) {
-  for (size_t i = 0; i < searched; ++i) {
-    const std::u16string_view word = TakeWord(words);
-    if (!word.starts_with(typed)) continue;
-    if (word.size() > typed.size()) {
-      letters += word[typed.size()];
-    } else if (typedWords < searched) {
-      letters += u' ';
-    }
+// It doesn't branch on the answers, which no processor can foresee. The two sets may be one, and must be equally long.
+template <class Test>
+void KeepIf(std::span<const uint32_t> from, SEngineIndexSet& to, Test test) {
+  uint32_t* next = to.data();
+  for (const uint32_t index : from) {
+    *next = index;
+    next += test(index);
   }
+  to.resize(static_cast<size_t>(next - to.data()));
 }
 
 }  // namespace
@@ -71,6 +67,7 @@ void SEngineTable::Clear() {
   records_.clear();
   signatures_.clear();
   words_.clear();
+  letters_.clear();
   sets_.clear();
   ++version_;
 }
@@ -80,15 +77,16 @@ void SEngineTable::BuildWordIndex(std::span<const uint32_t> indices) {
     assert(index < items_.size());
     WordRecord& record = records_[index];
     if (record.count > 0) continue;  // Names never change.
-    record.begin = static_cast<uint32_t>(words_.size());
+    record.first = static_cast<uint32_t>(words_.size());
     const std::u16string name = ToSmallLetters(std::u16string_view(items_[index].name).substr(0, kMaxIndexedLength));
     for (std::u16string_view word : SplitWords(name)) {
       if (word.empty()) continue;
-      words_.append(word).push_back(u' ');
+      words_.push_back({Head(word), static_cast<uint32_t>(letters_.size()), static_cast<uint16_t>(word.size()),
+                        static_cast<uint16_t>(word.data() - name.data())});
+      letters_ += word;
       signatures_[index] |= Signature(word);
       ++record.count;
     }
-    record.length = static_cast<uint16_t>(words_.size() - record.begin);
   }
   ++version_;
 }
@@ -105,20 +103,29 @@ SEngineIndexSet* SEngineTable::FindSet(std::u16string_view key) {
 
 SEngineIndexSet& SEngineTable::FindOrCreateSet(std::u16string_view key) { return sets_[std::u16string(key)]; }
 
-// A query, in lower case.
+// A typed word.
+struct SEngine::Prefix {
+  std::u16string_view text;
+  uint64_t head = Head(text);
+  uint64_t headMask = text.size() < kHeadLetters ? (uint64_t{1} << (16 * text.size())) - 1 : UINT64_MAX;
+};
+
+// A query, in small letters.
 struct SEngine::Pattern {
-  std::vector<std::u16string_view> words;
+  std::vector<Prefix> words;
   std::u16string_view filter;
   size_t unsearchedWords = 0;  // at the end of each name
   uint64_t signature = 0;
 
-  Pattern(std::u16string_view text, std::u16string_view filterText) : words(SplitWords(text)), filter(filterText) {
+  Pattern(std::u16string_view text, std::u16string_view filterText) : filter(filterText) {
     if (!filter.empty() && filter[0] != u'*') unsearchedWords = SplitWords(filter).size();
-    for (std::u16string_view word : words) signature |= Signature(word);
+    for (std::u16string_view word : SplitWords(text)) {
+      words.push_back({word});
+      signature |= Signature(word);
+    }
   }
 
   bool Admits(const std::u16string& name) const {
-    if (filter.empty()) return true;
     return filter[0] == u'*' ? name.find(u'(') == name.npos : ToSmallLetters(name).find(filter) != name.npos;
   }
 };
@@ -146,20 +153,14 @@ bool SEngine::Query(std::u16string_view text, const SEngineQueryOptions& options
   const Pattern pattern(typed, filter);
   const bool narrows =
       typed.starts_with(previousText_) && filter == previousFilter_ && previousVersion_ == table_->version_;
-  if (!narrows) results_ = *set;
-
+  const SEngineIndexSet& candidates = narrows ? results_ : *set;
+  results_.resize(candidates.size());
   const std::span<const uint64_t> signatures = table_->signatures_;
-  size_t hits = 0;
-  for (const uint32_t index : results_) {
-    results_[hits] = index;
-    hits += (signatures[index] & pattern.signature) == pattern.signature;
-  }
-  results_.resize(hits);
-  hits = 0;
-  for (const uint32_t index : results_) {
-    if (Matches(index, pattern, options.nextLetters, hits == 0 ? options.matchAt : nullptr)) results_[hits++] = index;
-  }
-  results_.resize(hits);
+  KeepIf(candidates, results_, [&](uint32_t i) { return (signatures[i] & pattern.signature) == pattern.signature; });
+  KeepIf(results_, results_, [&](uint32_t i) { return Matches(i, pattern); });
+  if (!filter.empty()) KeepIf(results_, results_, [&](uint32_t i) { return pattern.Admits((*table_)[i].name); });
+  if (options.nextLetters) AppendNextLetters(pattern, *options.nextLetters);
+  if (options.matchAt && !results_.empty()) *options.matchAt = FindMatch(results_[0], pattern);
 
   previousText_ = typed;
   previousFilter_ = filter;
@@ -177,31 +178,48 @@ void SEngine::ListAll(const SEngineIndexSet& set, std::u16string* nextLetters) {
     *nextLetters = u"*";
     return;
   }
-  for (uint32_t index : set)
-    AppendNextLetters(table_->WordsOf(index), table_->records_[index].count, {}, 1, *nextLetters);
+  AppendNextLetters(Pattern({}, {}), *nextLetters);
 }
 
-bool SEngine::Matches(uint32_t index, const Pattern& pattern, std::u16string* nextLetters, int* matchAt) const {
-  const size_t count = table_->records_[index].count;
-  if (count < pattern.words.size() || count <= pattern.unsearchedWords) return false;
-  const size_t searched = count - pattern.unsearchedWords;
-  std::u16string_view matched;
-  for (std::u16string_view typed : pattern.words) {
-    std::u16string_view words = table_->WordsOf(index);
-    for (size_t left = searched; !words.starts_with(typed); TakeWord(words)) {
-      if (--left == 0) return false;
+inline bool SEngine::Begins(const SEngineTable::Word& word, const Prefix& prefix) const {
+  const bool hasHead = (word.head & prefix.headMask) == prefix.head;
+  return prefix.text.size() <= kHeadLetters ? hasHead : hasHead && table_->TextOf(word).starts_with(prefix.text);
+}
+
+inline std::span<const SEngineTable::Word> SEngine::SearchedWords(uint32_t index, const Pattern& pattern) const {
+  const std::span<const SEngineTable::Word> words = table_->WordsOf(index);
+  return words.first(words.size() - std::min(words.size(), pattern.unsearchedWords));
+}
+
+inline bool SEngine::Matches(uint32_t index, const Pattern& pattern) const {
+  bool matches = table_->records_[index].count >= pattern.words.size();
+  for (const Prefix& prefix : pattern.words) {
+    bool isFound = false;
+    for (const SEngineTable::Word& word : SearchedWords(index, pattern)) isFound |= Begins(word, prefix);
+    matches &= isFound;
+  }
+  return matches;
+}
+
+// Where the last typed word begins in the name of a hit.
+int SEngine::FindMatch(uint32_t index, const Pattern& pattern) const {
+  const auto isTyped = [&](const SEngineTable::Word& word) { return Begins(word, pattern.words.back()); };
+  return std::ranges::find_if(table_->WordsOf(index), isTyped)->nameAt;
+}
+
+void SEngine::AppendNextLetters(const Pattern& pattern, std::u16string& letters) const {
+  const Prefix& typed = pattern.words.back();
+  for (const uint32_t index : results_) {
+    const std::span<const SEngineTable::Word> words = SearchedWords(index, pattern);
+    for (const SEngineTable::Word& word : words) {
+      if (!Begins(word, typed)) continue;
+      if (word.length > typed.text.size()) {
+        letters += table_->TextOf(word)[typed.text.size()];
+      } else if (pattern.words.size() < words.size()) {
+        letters += u' ';
+      }
     }
-    matched = words;
   }
-  const std::u16string& name = (*table_)[index].name;
-  if (!pattern.Admits(name)) return false;
-  if (nextLetters) {
-    AppendNextLetters(table_->WordsOf(index), searched, pattern.words.back(), pattern.words.size(), *nextLetters);
-  }
-  // The blank in front keeps the word from being found inside an earlier one.
-  if (matchAt)
-    *matchAt = static_cast<int>((u' ' + ToSmallLetters(name)).find(u' ' + std::u16string(TakeWord(matched))));
-  return true;
 }
 
 SEngineListSource::SEngineListSource() { ShowOwnTable(); }

@@ -54,21 +54,28 @@ public:
 private:
   friend class SEngine;
 
-  // The words of an item lie in words_, in lower case and with one blank behind each.
-  struct WordRecord {
-    uint32_t begin = 0;
+  // A word of a name, in small letters. Its first letters are at hand, so that most comparisons need no other memory.
+  struct Word {
+    uint64_t head = 0;
+    uint32_t begin = 0;  // in letters_
     uint16_t length = 0;
-    uint16_t count = 0;
+    uint16_t nameAt = 0;  // where it begins in the name
+  };
+  struct WordRecord {
+    uint32_t first = 0;
+    uint32_t count = 0;
   };
 
-  std::u16string_view WordsOf(uint32_t index) const {
-    return {words_.data() + records_[index].begin, records_[index].length};
+  std::span<const Word> WordsOf(uint32_t index) const {
+    return {words_.data() + records_[index].first, records_[index].count};
   }
+  std::u16string_view TextOf(const Word& word) const { return {letters_.data() + word.begin, word.length}; }
 
   std::vector<SEngineItem> items_;
   std::vector<WordRecord> records_;
   std::vector<uint64_t> signatures_;  // of the words' beginnings: most items fail a query on this alone
-  std::u16string words_;
+  std::vector<Word> words_;
+  std::u16string letters_;
   std::map<std::u16string, SEngineIndexSet, std::less<>> sets_;
   uint32_t version_ = 0;  // counts the changes, after which the hits of an earlier query are incomplete
 };
@@ -94,10 +101,15 @@ public:
   const SEngineIndexSet& Results() const { return results_; }
 
 private:
+  struct Prefix;
   struct Pattern;
 
   void ListAll(const SEngineIndexSet& set, std::u16string* nextLetters);
-  bool Matches(uint32_t index, const Pattern& pattern, std::u16string* nextLetters, int* matchAt) const;
+  std::span<const SEngineTable::Word> SearchedWords(uint32_t index, const Pattern& pattern) const;
+  bool Matches(uint32_t index, const Pattern& pattern) const;
+  bool Begins(const SEngineTable::Word& word, const Prefix& prefix) const;
+  int FindMatch(uint32_t index, const Pattern& pattern) const;
+  void AppendNextLetters(const Pattern& pattern, std::u16string& letters) const;
 
   SEngineTable* table_ = nullptr;
   std::u16string key_;

@@ -17,7 +17,7 @@ CellPtr CellFactory::CreateCell(LayoutCell& list, std::shared_ptr<ListItemBase> 
   } else {
     row = std::make_shared<ListRowCell>(list.GetHost(), &list);
     if (!LoadTemplate(*row, ownTemplate.empty() ? templateName_ : ownTemplate)) return nullptr;
-    MakeTapTargets(*row, u"image");
+    for (const auto* part : {u"image", u"action"}) MakeTapTargets(*row, part);
   }
   Bind(*row, std::move(item));
   return row;
