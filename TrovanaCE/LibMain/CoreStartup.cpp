@@ -20,6 +20,7 @@
 #include "navi/NaviRoute.h"
 #include "navi/TrAppExchange.h"
 #include "navi/TrNaviView.h"
+#include "online/OnlineServices.h"
 #include "screens/SkinStartup.h"
 
 namespace {
@@ -51,6 +52,7 @@ private:
   CoreHandlers handlers_;
   TapRepeatFilter tapFilter_;
   std::optional<Services> services_;
+  std::optional<OnlineServices> online_;
   MapOutputDevice backDevice_;
   MapOutputDevice bufferDevice_;
   Subscription repaints_;
@@ -90,6 +92,7 @@ bool Core::Start() {
   if (!LoadSettings()) return false;
   ShowProgress(u"Initialising processes...");
   app_.SetMapActive(false);
+  online_->Start();
   ShowProgress(u"Initialising protocols...");
   app_.StartProtocols();
   dayNight_.emplace(app_, *app_.GetTaskScheduler());
@@ -123,6 +126,7 @@ bool Core::LoadContext() {
   splash_.Make();
   ShowProgress(u"Loading context...");
   app_.Set2D3D(true);
+  online_.emplace(app_, *core_.workSpace);
   app_.SetOnlineChannels(0xFFFF);
   app_.SetPagingActive(true);
   return true;

@@ -4,6 +4,7 @@
 
 #include "LibMain/ScreenSize.h"
 #include "TrFind/Base/TrResources.h"
+#include "TrUtils/Cp1251.h"
 #include "TrUtils/NumCast.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
@@ -16,6 +17,7 @@
 #include "navi/TrAppExchange.h"
 #include "navi/TrNaviView.h"
 #include "netsvc/TcpSocket.h"
+#include "online/OnlineClient.h"
 #include "platform/Clock.h"
 
 using enum SystemMessageId;
@@ -117,6 +119,21 @@ void WriteTrackPoint(const SystemMessage& fix) {
                                                              fix.P(2));
 }
 
+// Another program on the device asks to be added to the contacts, or has data for them.
+void OnContactEvent(const SystemMessage& message) {
+  constexpr size_t kLongestLogin = 255;
+  TrOnlineClient* client = GetOnlineClient();
+  if (!client || !message.data) return;
+  const EventData& data = *message.data;
+  if (message.id == kSendBlob) {
+    client->SendContactData(ByteSpan(data).first(std::min<size_t>(data.size(), static_cast<uint32_t>(message.P(4)))));
+    return;
+  }
+  const std::u16string login =
+      Cp1251ToWcs(std::string(data.begin(), std::ranges::find(data, 0))).substr(0, kLongestLogin);
+  client->ShowContactRequestPrompt(login, {}, message.P(1), static_cast<uint32_t>(message.P(2)));
+}
+
 void FlushVoice() {
   if (VoicePrompts* voice = GetCoreContext().workSpace->GetVoicePrompts()) voice->Flush();
 }
@@ -147,6 +164,9 @@ void OnAnyScreen(const SystemMessage& message) {
     case kObtainData:
     case kObtainString:
       return OnScript(message);
+    case kAddUser:
+    case kSendBlob:
+      return OnContactEvent(message);
     case kShutdown:
       core.quit = true;
       return;

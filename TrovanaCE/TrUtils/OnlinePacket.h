@@ -115,6 +115,14 @@ ByteSpan BytesOf(std::span<const Record> records) {
   return {reinterpret_cast<const uint8_t*>(records.data()), records.size_bytes()};
 }
 
+// The whole records that the bytes hold.
+template <class Record>
+std::vector<Record> RecordsOf(ByteSpan bytes) {
+  std::vector<Record> records(bytes.size() / sizeof(Record));
+  std::copy_n(bytes.begin(), records.size() * sizeof(Record), reinterpret_cast<uint8_t*>(records.data()));
+  return records;
+}
+
 // Builds a message. Fields travel in the order in which they were added.
 class OutgoingMessage {
 public:
@@ -157,7 +165,7 @@ struct OnlineField {
   FieldKind kind{};
   uint64_t value = 0;
   uint32_t elementSize = 0;  // of an array
-  ByteSpan data;             // without terminator or length words
+  ByteSpan data = {};        // without terminator or length words
 };
 
 // A received message. It points into its packet. Where a field occurs several times, the last one counts.

@@ -7,4 +7,12 @@
 
 class AppCommunity : public virtual TrApp {
 public:
+  uint32_t GetOnlineChannels() const override;
+  void SetOnlineChannels(uint32_t channels) override;
+  void SetPagingActive(bool on) override;
+
+protected:
+  // The client works while the program is online and its paging is switched on.
+  void ApplyPaging();
+  [[nodiscard]] bool SaveCommunityData();
 };

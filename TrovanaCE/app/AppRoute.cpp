@@ -66,6 +66,16 @@ void AppRoute::AddRouteVia(GeoPoint point) {
   if (Points() && Points()->AddVia(point)) OnPointsChanged();
 }
 
+// The start stays the user's own.
+void AppRoute::SetRouteFromPoints(std::span<const GeoPoint> points) {
+  if (!Points() || points.empty()) return;
+  Points()->ClearVias();
+  for (const GeoPoint via : points.first(points.size() - 1)) Points()->AddVia(via);
+  Points()->SetFinish(points.back());
+  OnPointsChanged();
+  RequestRouteMapUpdates();
+}
+
 void AppRoute::DeletePointAtCursor() {
   ScreenPoint cursor;
   if (!Points() || !GetSelectedPoint().IsSet() || !View()->GetCamera().GeoToScreenEx(GetSelectedPoint(), cursor))

@@ -25,6 +25,7 @@ public:
   bool SaveRouteAs(TrDialog* owner) override;
   bool ShowWholeRoute() override;
   bool GetRouteWaypoints(RouteReport& report) override;
+  void SetRouteFromPoints(std::span<const GeoPoint> points) override;
 
   void AddMarker(GeoPoint point, std::u16string_view name) override;
   void ClearMarkers() override;

@@ -16,6 +16,11 @@ TrResCatalog* TrApplication::GetResCatalog() { return Work() ? Work()->GetResCat
 HistoryLogger* TrApplication::GetHistoryLogger() { return Work() ? Work()->GetHistoryLogger() : nullptr; }
 TaskScheduler* TrApplication::GetTaskScheduler() { return Work() ? Work()->GetProcessManager() : nullptr; }
 
+void TrApplication::SetReceiveUpdates(bool on) {
+  AppTraffic::SetReceiveUpdates(on);
+  ApplyPaging();
+}
+
 bool TrApplication::HasKeeper(Keeper keeper) const {
   switch (keeper) {
     case Keeper::kApplication:
@@ -45,7 +50,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kConnection:
       return false;
     case Keeper::kOnlineClient:
-      return false;
+      return Work() && Work()->GetOnlineClient();
     case Keeper::kNobody:
       return false;
   }
@@ -56,6 +61,7 @@ bool TrApplication::SaveUserData() {
   bool saved = true;
   saved &= SaveMapData();
   saved &= SaveRouteData();
+  saved &= SaveCommunityData();
   return saved;
 }
 

@@ -39,6 +39,7 @@ public:
   TrResCatalog* GetResCatalog() override;
   HistoryLogger* GetHistoryLogger() override;
   TaskScheduler* GetTaskScheduler() override;
+  void SetReceiveUpdates(bool on) override;
 
   bool ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) override;
   bool LoadHotKeys() override { return hotKeys_.Load(); }

@@ -46,7 +46,7 @@ struct AdStatsReport {
 struct OnlineHooks {
   // Empty unless the user confirmed.
   std::function<std::optional<ContactGrant>(std::u16string_view requester)> askPermission;
-  std::function<std::optional<std::u16string>(std::u16string_view login)> askContactName;
+  std::function<std::optional<std::u16string>(std::u16string_view login, std::u16string_view proposal)> askContactName;
   std::function<bool()> isTariffRequestDue;
   std::function<void(const ServedTariff&)> setTariff;
   // The reports of a half hour that has just ended; none at any other time.
@@ -113,7 +113,7 @@ public:
   // The answer goes to TrApp::SaveBackupItem, once. Items that weren't asked for, or are somebody else's, never do.
   bool RequestBackupItem(std::u16string_view name);
 
-  // ---- Help and taxi. Empty texts travel as absent ones.
+  // ---- Help and taxi. An empty text counts as none.
   bool SendSos(int32_t kind, std::u16string_view name, std::u16string_view phone, std::u16string_view comment,
                GeoPoint position);
   // The route is given without its length word.

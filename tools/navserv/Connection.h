@@ -61,6 +61,8 @@ public:
   // The answer code that lets the exchange go on, unless a fault gives another one.
   void Accept();
   [[noreturn]] void Refuse(uint16_t code);
+  // For services that refuse in a way of their own: the code that a fault asks for, or 0.
+  uint32_t FaultCode() const { return fault_.kind == Fault::kCode ? fault_.value : 0; }
 
   Exchange& GetExchange() { return exchange_; }
 

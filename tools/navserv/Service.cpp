@@ -8,6 +8,7 @@ Services AllServices(const std::filesystem::path& folder) {
   Services services;
   AddDownloadServices(services, folder);
   AddTrafficServices(services, folder);
+  AddCommunityServices(services, folder);
   return services;
 }
 

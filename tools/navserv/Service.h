@@ -26,6 +26,18 @@ void AddDownloadServices(Services& services, const std::filesystem::path& folder
 // holds a speed byte for every state and link instead, and N.upd a road update. Uploaded passages are appended to
 // passages.txt.
 void AddTrafficServices(Services& services, const std::filesystem::path& folder);
+// The community, under the roles dpoi, addp, mess, moni, news, sosa and taxi. Contacts, mail and reports last as long as
+// the server. It believes the login in a packet's head, since the packets carry no password. It reads these tables:
+//   friends.txt  users that it plays, as community/PlayedFriend.h tells
+//   reports.txt  kind|latitude|longitude|age in minutes|text, if it is a text
+//   adverts.txt  id|code|latitude|longitude|label|text|P, with the pictures P0.bmp to P3.bmp and P0_mask.bmp to P3_mask.bmp
+//   news.txt     id|day count|caption|text|web address, the oldest first
+//   tariffs.txt  kind|minimum price|included km|price of a km|chart title
+// The messages of the packet cue.bin go once to the user whom its head names. It keeps backups in files, and appends to
+//   sos.txt      login|kind|name|phone|comment|latitude longitude
+//   orders.txt   login|1 for a sober driver|name|phone|comment|price
+//   shown.txt    login|chart|half hour of the day|advertised place|state|ms
+void AddCommunityServices(Services& services, const std::filesystem::path& folder);
 
 // Empty when there is no such file.
 std::optional<Bytes> ReadFile(const std::filesystem::path& path);

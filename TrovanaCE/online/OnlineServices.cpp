@@ -1,0 +1,45 @@
+#include "online/OnlineServices.h"
+
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "controls/keyboard/TrInputDialog.h"
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+
+namespace {
+
+constexpr uint32_t kJobPeriodMs = 1000;
+
+std::optional<std::u16string> AskContactName(std::u16string_view login, std::u16string_view proposal) {
+  TrInputDialog dialog(u"EditKbd_Dlg", nullptr, FillName(Localize(u"@msg_enter_name_for_login"), login), proposal);
+  return dialog.DoModal() == kDialogOk ? std::optional(dialog.text) : std::nullopt;
+}
+
+}  // namespace
+
+OnlineServices::OnlineServices(TrApp& app, WorkSpace& workSpace)
+    : app_(app),
+      workSpace_(workSpace),
+      prompts_(app),
+      news_(app),
+      client_(app, *workSpace.processManager, prompts_, news_) {
+  client_.hooks.askContactName = AskContactName;
+
+  workSpace_.onlineClient = &client_;
+  PublishUsersList(&client_.GetUsers());
+  PublishNewsService(&news_);
+}
+
+OnlineServices::~OnlineServices() {
+  workSpace_.processManager->RemoveTask(&news_);
+  workSpace_.processManager->RemoveTask(&prompts_);
+  PublishNewsService(nullptr);
+  PublishUsersList(nullptr);
+  workSpace_.onlineClient = nullptr;
+}
+
+void OnlineServices::Start() {
+  client_.Start(app_.GetLogin());
+  workSpace_.processManager->AddTask(TaskScheduler::kRepeat, kJobPeriodMs, &prompts_);
+  workSpace_.processManager->AddTask(TaskScheduler::kRepeat, kJobPeriodMs, &news_);
+}

@@ -1,0 +1,148 @@
+#include "online/client/MsgClient.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kTickMs = 3000;
+constexpr uint32_t kFirstChanceMs = 5000;
+constexpr uint32_t kRetryMs = 30'000;  // for a channel without a period, or a failed call for help would wait for ever
+
+std::string RoleOf(std::string name) {
+  for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  return name;
+}
+
+}  // namespace
+
+bool MsgClient::OnlineChannel::HandlesCode(MessageCode code) const {
+  return std::ranges::count(codes, static_cast<uint32_t>(code)) > 0;
+}
+
+void MsgClient::OnlineChannel::ScheduleNext(uint32_t now) {
+  if (fastSince && now - *fastSince > fastWindowMs) fastSince.reset();
+  nextDue = now + (fastSince ? fastPeriodMs : periodMs);
+  sendNow = hasFailed = false;
+}
+
+MsgClient::~MsgClient() {
+  session_.Cancel();
+  manager_.RemoveTask(this);
+}
+
+void MsgClient::AddChannel(ChannelInfo info) {
+  OnlineChannel& channel = channels_.emplace_back(std::move(info));
+  channel.nextDue = platform::TickCount() + std::min(channel.periodMs, kFirstChanceMs);
+}
+
+void MsgClient::Start(const ClientIdentity& identity) {
+  identity_ = identity;
+  manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
+}
+
+// ---- Queuing
+
+bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
+  if (!isEnabled_) return false;
+  const Queued fresh{message.Code(), message.Encode()};
+  const bool isUrgent = !isInStep_ && urgentCodes_.contains(static_cast<uint32_t>(fresh.code));
+  bool isCarried = false, isQueued = false;
+  for (OnlineChannel& channel : channels_) {
+    if (!channel.HandlesCode(fresh.code)) continue;
+    isCarried = true;
+    if (isUrgent) channel.sendNow = true;
+    if (isUrgent && channel.fastPeriodMs != 0) channel.fastSince = platform::TickCount();
+    std::erase_if(channel.queue, [&](const Queued& old) {
+      return mode == kReplaceSameCode ? old.code == fresh.code : mode == kDropIdentical && old.bytes == fresh.bytes;
+    });
+    if (static_cast<size_t>(std::ranges::count(channel.queue, false, &Queued::isInFlight)) >= kMaxMessages) continue;
+    channel.queue.push_back(fresh);
+    isQueued = true;
+  }
+  return isQueued || !isCarried;
+}
+
+bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
+  if (!Send(message, mode)) return false;
+  for (OnlineChannel& channel : channels_) channel.sendNow |= channel.HandlesCode(message.Code());
+  isWoken_ = true;
+  return true;
+}
+
+void MsgClient::Withdraw(MessageCode code) {
+  for (OnlineChannel& channel : channels_) {
+    std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
+  }
+}
+
+// ---- Exchanging
+
+uint32_t MsgClient::GetPeriod() { return kTickMs; }
+bool MsgClient::IsDueNow() { return std::exchange(isWoken_, false); }
+
+// A channel that is to send now comes first; else the most overdue one, and of equals the last.
+MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
+  OnlineChannel* chosen = nullptr;
+  int32_t mostOverdueMs = 0;
+  for (OnlineChannel& channel : channels_) {
+    if (channel.sendNow) return &channel;
+    const auto overdueMs = static_cast<int32_t>(now - channel.nextDue);
+    if (!channel.IsPolled() || overdueMs < mostOverdueMs) continue;
+    chosen = &channel;
+    mostOverdueMs = overdueMs;
+  }
+  return chosen;
+}
+
+Job* MsgClient::CreateJob() {
+  const uint32_t now = platform::TickCount();
+  OnlineChannel* channel = isEnabled_ && !inFlight_ ? ChooseChannel(now) : nullptr;
+  if (!channel) return nullptr;
+  channel->ScheduleNext(now);
+  isInStep_ = true;
+  owner_.PeriodicStep();
+  isInStep_ = false;
+  return channel->queue.empty() ? nullptr : StartExchange(*channel);
+}
+
+Job* MsgClient::StartExchange(OnlineChannel& channel) {
+  inFlight_ = &channel;
+  const std::vector<AddressRecord> addresses = ServerAddresses(RoleOf(channel.name), channel.port);
+  if (addresses.empty()) {
+    OnError(ErrorClass::kNet);  // Without a server there is no reason to bring the device online.
+    return nullptr;
+  }
+  std::vector<std::vector<uint8_t>> messages;
+  for (Queued& queued : std::span(channel.queue).first(std::min(channel.queue.size(), kMaxMessages))) {
+    queued.isInFlight = true;
+    messages.push_back(queued.bytes);
+  }
+  auto session =
+      std::make_unique<MsgRelaySession>(static_cast<MsgRelayClient&>(*this), MakePacket(identity_, messages));
+  session->SetAddresses(addresses);
+  session->SetLogName(channel.name);
+  session_ = manager_.AdoptSession(std::move(session));
+  return session_.Get();
+}
+
+// A handler may open a screen, in whose loop the next exchanges run. So this one is closed first.
+void MsgClient::OnAnswer(std::span<const uint8_t> packet) {
+  std::vector<Queued>& queue = std::exchange(inFlight_, nullptr)->queue;
+  std::vector<MessageCode> sent;
+  for (const Queued& queued : queue) {
+    if (queued.isInFlight) sent.push_back(queued.code);
+  }
+  std::erase_if(queue, [](const Queued& queued) { return queued.isInFlight; });
+  ParsePacket(packet, [this](const OnlineMessage& message) { owner_.Dispatch(message); });
+  owner_.OnTransferDone(sent, IsAcceptingPacket(packet));
+}
+
+void MsgClient::OnError(ErrorClass) {
+  OnlineChannel& channel = *std::exchange(inFlight_, nullptr);
+  for (Queued& queued : channel.queue) queued.isInFlight = false;
+  channel.hasFailed = true;
+  if (channel.periodMs == 0 && !channel.fastSince) channel.nextDue = platform::TickCount() + kRetryMs;
+}

@@ -1,0 +1,54 @@
+#include "online/client/PromptQueue.h"
+
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kScreenWaitMs = 1000;
+
+bool IsEnding() { return GetCoreContext().quit; }
+
+}  // namespace
+
+void PromptQueue::Add(Prompt prompt) {
+  if (prompts_.size() == kCapacity) prompts_.pop_front();
+  prompts_.push_back(std::move(prompt));
+}
+
+void PromptQueue::Start() {
+  if (!IsWaitingForScreen()) {
+    isShowing_ = true;
+    while (!prompts_.empty() && !IsEnding()) {
+      const Prompt prompt = std::move(prompts_.front());
+      prompts_.pop_front();
+      const MessageAnswer answer = Ask(prompt);
+      if (prompt.onAnswer && !IsEnding()) prompt.onAnswer(answer);
+    }
+    isShowing_ = false;
+  }
+  if (Owner()) Owner()->OnJobFinished(this);
+}
+
+bool PromptQueue::IsWaitingForScreen() {
+  const uint32_t now = platform::TickCount();
+  if (!waitingSince_ && !prompts_.empty() && app_.IsMapCovered()) {
+    waitingSince_ = now;
+    AddSystemMessage(SystemMessageId::kCloseActiveDlg);
+  }
+  if (waitingSince_ && now - *waitingSince_ > kScreenWaitMs) waitingSince_.reset();
+  return waitingSince_.has_value();
+}
+
+// The box borrows the application's wait flag, and goes with kOk when other work ends and clears that. This is no answer of
+// the user's, so the question is put again.
+MessageAnswer PromptQueue::Ask(const Prompt& prompt) {
+  if (prompt.button1.empty()) return app_.ShowMessage(prompt.text);
+  for (bool isOtherWorkWaiting = app_.IsWaitActive();; isOtherWorkWaiting = false) {
+    const MessageAnswer answer = app_.AskCustom(nullptr, prompt.text, prompt.speed, prompt.button1, prompt.button2);
+    if (answer == MessageAnswer::kOk && !IsEnding()) continue;
+    app_.SetWaitActive(isOtherWorkWaiting);
+    return answer;
+  }
+}

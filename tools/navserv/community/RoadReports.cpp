@@ -1,0 +1,96 @@
+#include "navserv/community/RoadReports.h"
+
+#include "TrUtils/ByteStream.h"
+#include "TrUtils/Geo.h"
+#include "TrUtils/TimeUtils.h"
+
+namespace navserv {
+namespace {
+
+using enum FieldId;
+
+constexpr int64_t kLifeSeconds = 3600;
+constexpr double kAreaRadiusM = 100'000;
+
+// The reports of one kind, which follow those of the group before.
+struct Group {
+  uint8_t unused1 = 0;
+  uint8_t kind = 0;
+  uint16_t count = 0;
+  uint32_t unused2 = 0;
+  uint32_t number = 0;
+};
+static_assert(sizeof(Group) == 12);
+
+struct Wish {
+  uint32_t unused;
+  int32_t subKey;
+  int32_t kind;
+};
+
+void CountIn(std::vector<Group>& groups, int32_t kind) {
+  const auto kindByte = static_cast<uint8_t>(kind);
+  if (groups.empty() || groups.back().kind != kindByte || groups.back().count == UINT16_MAX)
+    groups.push_back({.kind = kindByte});
+  ++groups.back().count;
+}
+
+}  // namespace
+
+void RoadReports::Handle(Visit& visit, const OnlineMessage& message) {
+  const GeoPoint point = message.Position();
+  if (!point.IsSet()) return;
+  if (message.code == MessageCode::kRoadReport || message.code == MessageCode::kTextReport) {
+    reported_.push_back({message.Int(kKind).value_or(0), point, TimeNow(), message.Text(kText).value_or(u"")});
+  }
+  if (message.code == MessageCode::kDPoiLayer) visit.Answer(Signs(message));
+  if (message.code == MessageCode::kTextDPoi) visit.Answer(Texts(message));
+}
+
+// In the order of their kinds.
+std::vector<RoadReports::Report> RoadReports::Around(GeoPoint centre) {
+  const int64_t now = TimeNow();
+  std::erase_if(reported_, [&](const Report& report) { return now - report.time > kLifeSeconds; });
+  std::vector<Report> reports = reported_;
+  for (const Row& row : ReadTable(table_))
+    reports.push_back({row.Int(0), row.Point(1), now - row.Int(3) * int64_t{60}, row.Text(4)});
+  std::erase_if(reports, [&](const Report& report) { return GeoDistanceM(centre, report.point) > kAreaRadiusM; });
+  std::ranges::stable_sort(reports, {}, &Report::kind);
+  return reports;
+}
+
+OutgoingMessage RoadReports::Signs(const OnlineMessage& request) {
+  const auto wishes = RecordsOf<Wish>(request.Array(kRecords, sizeof(Wish)).value_or(ByteSpan()));
+  std::vector<Group> groups;
+  MemoryByteStream points;
+  for (const Report& report : Around(request.Position())) {
+    if (!report.text.empty() || std::ranges::count(wishes, report.kind, &Wish::kind) == 0) continue;
+    CountIn(groups, report.kind);
+    points.WriteValue(WirePoint(report.point));
+    points.WriteValue(static_cast<uint32_t>(report.time));
+  }
+  OutgoingMessage answer(MessageCode::kDPoiLayer);
+  answer.Array(kGroups, sizeof(Group), BytesOf<Group>(groups));
+  return answer.Array(kPoints, sizeof(WirePoint) + sizeof(uint32_t), points.Bytes());
+}
+
+OutgoingMessage RoadReports::Texts(const OnlineMessage& request) {
+  std::vector<Group> groups;
+  MemoryByteStream records;
+  for (const Report& report : Around(request.Position())) {
+    if (report.text.empty()) continue;
+    CountIn(groups, report.kind);
+    records.WriteValue(WirePoint(report.point));
+    records.WriteValue(static_cast<uint32_t>(report.time));
+    records.WriteText(report.text);
+  }
+  MemoryByteStream blob;  // an array of one element, which is all records
+  blob.WriteValue(records.Size());
+  blob.WriteValue(uint32_t{1});
+  blob.Write(records.Bytes().data(), records.Size());
+  return OutgoingMessage(MessageCode::kTextDPoi)
+      .Array(kGroups, sizeof(Group), BytesOf<Group>(groups))
+      .Blob(kData, blob.Bytes());
+}
+
+}  // namespace navserv
