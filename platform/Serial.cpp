@@ -49,6 +49,7 @@ bool Configure(int port, int baud) {
 struct SerialPort::Line {
   Descriptor device;
   File recording;
+  bool loops = false;
   Descriptor closing{eventfd(0, EFD_CLOEXEC)};  // readable from Close on
   uint32_t bytesPerSecond = 0;
   uint32_t lastTick = TickCount();
@@ -64,6 +65,11 @@ struct SerialPort::Line {
 };
 
 bool SerialPort::Line::Open(const std::string& name, int baud) {
+  constexpr std::string_view kLoop = "loop:";
+  if (name.starts_with(kLoop)) {
+    loops = true;
+    return Open(name.substr(kLoop.size()), baud);
+  }
   if (name.empty()) return false;
   bytesPerSecond = static_cast<uint32_t>(std::max(baud > 0 ? baud : kRecordedBaud, kBitsPerByte) / kBitsPerByte);
   if (name[0] == '\\') {
@@ -98,6 +104,7 @@ int SerialPort::Line::ReadRecording(void* buffer, size_t size, uint32_t timeoutM
     const uint32_t now = TickCount();
     arrived += static_cast<uint64_t>(now - lastTick) * bytesPerSecond;
     lastTick = now;
+    if (loops && std::feof(recording.get())) std::rewind(recording.get());
     const size_t count = std::fread(buffer, 1, std::min<uint64_t>(size, arrived / 1000), recording.get());
     if (count > 0 || waited >= timeoutMs) {
       arrived -= count * 1000;

@@ -2,6 +2,7 @@
 //
 // device.ini says what stands behind each: "COM1=/dev/ttyUSB0", a pseudo-terminal, or a file that was recorded from a
 // receiver. A recording arrives at the speed that the port has been set to; "\" at the start makes it a device path.
+// With "loop:" before its name it begins again whenever it has ended.
 #pragma once
 
 #include <cstddef>

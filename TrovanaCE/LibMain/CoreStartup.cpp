@@ -22,6 +22,7 @@
 #include "navi/TrNaviView.h"
 #include "online/OnlineServices.h"
 #include "screens/SkinStartup.h"
+#include "screens/drive/TripComputer.h"
 
 namespace {
 
@@ -61,6 +62,7 @@ private:
   Published<ObjectLayers> objects_{core_.objects};
   Published<UserLayers> ownObjects_{core_.ownObjects};
   Published<TrNaviView> view_{core_.view};
+  Published<TripComputer> tripComputer_{app_.tripComputer};
   std::optional<DayNightTask> dayNight_;
 };
 
@@ -95,6 +97,7 @@ bool Core::Start() {
   online_->Start();
   ShowProgress(u"Initialising protocols...");
   app_.StartProtocols();
+  tripComputer_.Make(app_, *app_.GetTaskScheduler());
   dayNight_.emplace(app_, *app_.GetTaskScheduler());
   ShowProgress(u"Loading atlas...");
   ShowProgress(u"Loading menu...");

@@ -1,14 +1,20 @@
 #include "app/AppDriving.h"
 
+#include "TrUtils/ErrorLog.h"
 #include "TrUtils/Format.h"
 #include "app/Shared.h"
 #include "core/CoreUtils.h"
 #include "gpsrx/TrackLog.h"
+#include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/follow/CarTracker.h"
 #include "navi/follow/TrAutoScale.h"
 #include "navi/screen/TrMapScreen.h"
 #include "navi/screen/TrNavPanels.h"
+#include "screens/drive/LegendDlg.h"
+#include "screens/drive/RouteDlg.h"
+#include "screens/drive/TracksDlg.h"
+#include "screens/drive/TripComputer.h"
 
 // Following the car
 
@@ -139,4 +145,30 @@ void AppDriving::StartDemo() {
   SetRouteStart({55.87003, 37.71142});
   SetRouteFinish({55.89169, 37.673446});
   ReplayRoute();
+}
+
+// Screens
+
+bool AppDriving::ShowRouteList(TrDialog* owner, std::u16string* next) {
+  return !GetRoutePoints() || ShowSavedRoutes(owner, *GetRoutePoints(), next);
+}
+
+bool AppDriving::ShowRouteListing(TrDialog* owner, bool automatic, std::u16string* next) {
+  if (!HasRoutePoints()) return true;
+  jRouteManager* routes = View()->GetRouteManager();
+  return routes &&
+         ShowRouteLegend(owner, routes->Legend(), automatic ? routes->GetRouteView().GetCurrentRoad() : u"", next);
+}
+
+bool AppDriving::ShowTracks(TrDialog* owner, std::u16string* next) {
+  return !View() || !GetTrackLog() || ShowTracksScreen(owner, *GetTrackLog(), View()->Route().Track(), next);
+}
+
+bool AppDriving::ShowTripComputer(TrDialog*) {
+  if (tripComputer) tripComputer->Fill();
+  return true;
+}
+
+void AppDriving::SaveTripData() {
+  if (tripComputer && !tripComputer->Save()) LogText("roadcomp.dat could not be written");
 }

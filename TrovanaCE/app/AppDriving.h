@@ -5,6 +5,8 @@
 
 #include "core/TrApp.h"
 
+class TripComputer;
+
 class AppDriving : public virtual TrApp {
 public:
   CarPosition GetCarPosition() const override;
@@ -33,6 +35,15 @@ public:
   void ReplayTrackLog() override;
   void StopReplay() override;
   void StartDemo() override;
+
+  bool ShowRouteList(TrDialog* owner, std::u16string* next) override;
+  bool ShowRouteListing(TrDialog* owner, bool automatic, std::u16string* next) override;
+  bool ShowTracks(TrDialog* owner, std::u16string* next) override;
+  bool ShowTripComputer(TrDialog* owner) override;
+  void SaveTripData() override;
+
+  // The start-up owns it, and hands it in for as long as it lives.
+  TripComputer* tripComputer = nullptr;
 
 protected:
   // Opens the panel that a command "showpanel_NAME" names. False for any other command.

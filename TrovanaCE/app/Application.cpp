@@ -42,7 +42,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kReceiver:
       return Work();
     case Keeper::kTripComputer:
-      return false;
+      return tripComputer;
     case Keeper::kVoice:
       return Work();
     case Keeper::kSkin:

@@ -8,11 +8,12 @@
 #include "TrFind/Search/SearchLaunchers.h"
 #include "TrUtils/WideString.h"
 #include "app/Application.h"
+#include "screens/drive/TripComputer.h"
 
 namespace {
 
 struct Call {
-  TrApp& app;
+  TrApplication& app;
   TrDialog* owner;
   std::u16string* next;
 
@@ -149,6 +150,11 @@ const Command kCommands[] = {
     {u"SEND_JAM_MB_CANCEL", [](const Call& call) { call.app.AnswerJamSuspicion(false); }},
     {u"tracks", &TrApp::ShowTracks},
     {u"playback_track", [](const Call& call) { call.app.PlaybackTrack(call.owner); }},
+    {u"reset_roadcomp",
+     [](const Call& call) {
+       if (call.app.tripComputer) call.app.tripComputer->ResetTrip();
+       call.app.ShowTripComputer(call.owner);
+     }},
     {u"f_roadcomp",
      [](const Call& call) {
        call.app.ShowTripComputer(call.owner);

@@ -4,9 +4,11 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/Strings.h"
+#include "app/AppDriving.h"
 #include "app/SettingAccess.h"
 #include "core/CoreUtils.h"
 #include "navi/screen/TrMapScreen.h"
+#include "screens/drive/TripComputer.h"
 
 namespace {
 
@@ -228,6 +230,14 @@ void SetPanelMode(App& app, const std::u16string& mode) {
   app.GetMapScreen()->SetMode(mode);
 }
 
+TripComputer& Trips(App& app) { return *dynamic_cast<AppDriving&>(app).tripComputer; }
+template <auto Field>
+constexpr SettingAccess kFuel = {[](App& app) -> SettingsValue { return Trips(app).fuel.*Field; },
+                                 [](App& app, const SettingsValue& value) {
+                                   Trips(app).fuel.*Field = std::get<double>(value);
+                                   Trips(app).Fill();
+                                 }};
+
 constexpr int kIndicatorMb = 16;
 void SetIndicator(App& app, bool on) { app.SetMemoryIndicator(on ? kIndicatorMb : 0); }
 
@@ -355,9 +365,10 @@ constexpr Setting kSettings[] = {
     {u"vkbd_WildCard", kString, 0, kApplication, kKeyboard<&KeyboardState::wildCard>},
     {u"subset_screensize", kRadioGroup, kKept, kMapView, kPlain<&GetScreenClass, &SetScreenClass>, &AddScreenSizes},
     {u"subset_quality", kRadioGroup, 2, kMapView, kPlain<&App::GetQuality, &App::SetQuality>, &AddTexts<kQualities>},
-    {u"subset_fuel_highway", kDouble, kKept, kTripComputer, {}, nullptr, Setting::kShown},
-    {u"subset_fuel_city", kDouble, kKept, kTripComputer, {}, nullptr, Setting::kShown},
-    {u"subset_fuel_cost", kDouble, kKept, kTripComputer, {}, nullptr, Setting::kShown},
+    {u"subset_fuel_highway", kDouble, kKept, kTripComputer, kFuel<&TripComputer::Fuel::highway>, nullptr,
+     Setting::kShown},
+    {u"subset_fuel_city", kDouble, kKept, kTripComputer, kFuel<&TripComputer::Fuel::city>, nullptr, Setting::kShown},
+    {u"subset_fuel_cost", kDouble, kKept, kTripComputer, kFuel<&TripComputer::Fuel::price>, nullptr, Setting::kShown},
     {u"subset_mapsdir", kString, 0, kApplication, kPlain<&App::GetMapsFolder, &App::SetMapsFolder>},
     {u"subset_road_types", kCheckList, 0b0101, kRouteManager, kPlain<&GetRoadTypes, &SetRoadTypes>,
      &AddTexts<kRoadTypes>},

@@ -60,6 +60,16 @@ TEST(SerialTest, ReadsFromATerminalUntilClosed) {
   EXPECT_EQ(ReadText(port, kLong), "closed");
 }
 
+TEST(SerialTest, ALoopedRecordingBeginsAgain) {
+  TempDevice device;
+  std::ofstream(device.Root() + "/Navi/standing.txt") << "abc";
+  std::ofstream(device.Root() + "/device.ini") << "COM1=loop:\\Navi\\standing.txt\n";
+  TestClock clock(0, 0);
+  SerialPort port;
+  ASSERT_TRUE(port.Open(1, 9600));
+  for (int round = 0; round < 3; ++round) EXPECT_EQ(ReadText(port, 100), "abc");
+}
+
 TEST(SerialTest, ARecordingArrivesAtThePortsSpeed) {
   TempDevice device;
   std::ofstream(device.Root() + "/Navi/drive.txt") << std::string(100, 'a') << std::string(100, 'b');

@@ -1,6 +1,8 @@
 // The driving view: the car, the camera that follows it, and the panels over the map.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
 #include "core/TrApp.h"
@@ -165,4 +167,139 @@ TEST_F(Driving, ARouteQueryIsAnsweredWithTheTotals) {
   EXPECT_TRUE(record.values[0] > 900 && record.values[0] < 3000) << record.values[0];
   EXPECT_GT(record.values[1], 30);
   EXPECT_FALSE(GetApp().HasRoutePoints());
+}
+
+TEST_F(Driving, ASavedRouteIsTakenAgainAndDeleted) {
+  Stand(town, 3);
+  for (const char16_t* name : {u"Work", u"Home"}) {
+    story.Do([&] { GetApp().SetRouteFinish({town.lat + (name[0] == 'W' ? 0.004 : -0.004), town.lon}); });
+    GetApp().GetRoutePoints()->SaveRouteAs(name);
+  }
+  story.Command(u"route_off");
+  story.Command(u"routelist");
+  Choose(story, u"Work");
+  EXPECT_EQ(ScreenName(), u"");
+  ASSERT_TRUE(GetApp().IsRoute());
+  EXPECT_GT(GetApp().GetRoutePoints()->GetFinish().lat, town.lat);
+
+  story.Command(u"routelist");
+  TapOn(story, u"Home");
+  TapOn(story, u"delete");
+  EXPECT_FALSE(ScreenShows(u"Home"));
+  TapOn(story, u"StdButtonBack");
+  const std::string file = story.Device().Read("routes.dat");
+  EXPECT_TRUE(file.find("Work") != file.npos && file.find("Home") == file.npos);
+}
+
+TEST_F(Driving, TheLegendListsTheTurnsAndShowsOneOnTheMap) {
+  Stand(town, 3);
+  story.Do([&] { GetApp().SetRouteFinish({town.lat + 0.012, town.lon + 0.012}); });
+  Stand(town, 5);
+  story.Command(u"r_listing_auto");
+  ASSERT_EQ(ScreenName(), u"LegendDlg");
+  EXPECT_TRUE(ScreenShows(u" m, 0:01'"));
+  story.Wait(4500);
+  TapOn(story, u"show");
+  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_FALSE(GetApp().IsFollowCar());
+  EXPECT_GT(GeoDistanceM(GetApp().GetCameraState(), town), 100);
+}
+
+TEST_F(Driving, TheTripComputerCountsAndItsTotalsSurviveARestart) {
+  story.Stop();
+  story.Device().Write("roadcomp.dat", "2 7 10 5000 1000 500 100 0.5 0.1");
+  story.Start();
+  Drive(story, {town, {town.lat + 0.009, town.lon}});
+  story.Restart();
+  OpenMenu(story, u"roadcomp");
+  story.Command(u"f_roadcomp");
+  const auto figure = [](std::u16string_view key) {
+    const std::u16string text = Localize(key);
+    return std::stod(std::string(text.begin(), text.end()));
+  };
+  EXPECT_EQ(figure(u"@roadcomp_item_1_1"), 0);
+  EXPECT_NEAR(figure(u"@roadcomp_item_1_2"), 2, 0.05);
+  EXPECT_NEAR(figure(u"@roadcomp_item_1_3"), 6, 0.05);
+  EXPECT_EQ(Localize(u"@roadcomp_item_3_3"), u"0.6(1)");
+  TapOn(story, u"reset_roadcomp_action");
+  EXPECT_TRUE(ScreenShows(u"0.6(1)"));
+  EXPECT_EQ(figure(u"@roadcomp_item_1_2"), 0);
+  EXPECT_NEAR(figure(u"@roadcomp_item_1_3"), 6, 0.05);
+}
+
+TEST_F(Driving, ARecordedTrackShowsAndReplays) {
+  story.Do([] {
+    GetApp().SetGpsOn(true);
+    GetApp().SetTrackOn(true);
+  });
+  Drive(story, {town, {town.lat + 0.002, town.lon + 0.001}});
+  story.Do([] { GetApp().SetTrackOn(false); });
+  story.Wait(5000);
+  const ScreenPicture bare = story.Picture();
+  story.Command(u"tracks");
+  EXPECT_TRUE(ScreenShows(u"2026.06.15"));
+  TapOn(story, u"load");
+  EXPECT_LT(bare.SharedWith(story.Picture()), 0.9999);
+
+  story.Command(u"tracks");
+  TapOn(story, u"replay");
+  story.Wait(1500);
+  ASSERT_TRUE(GetApp().GetReplayState());
+  EXPECT_LT(GeoDistanceM(Car().fix, town), 30);
+  story.Wait(15'000);
+  EXPECT_GT(GeoDistanceM(Car().fix, town), 60);
+  story.Press('F');
+  EXPECT_FALSE(GetApp().GetReplayState());
+}
+
+// Through a whole drive the panel and the voice tell the same turn, in every mode of the camera.
+TEST_F(Driving, ArrowVoiceAndDistanceAgreeAndTheMapFollows) {
+  int turnsSaid = 0;
+  for (const AutoScale mode : {AutoScale::kNone, AutoScale::kFixed, AutoScale::k2DTo3D, AutoScale::k3DTo2D}) {
+    Stand(town, 5);
+    story.Do([&] {
+      GetApp().SetAutoScaleMode(mode);
+      GetApp().SetRouteFinish({town.lat + 0.006, town.lon + (mode == AutoScale::kFixed ? -0.006 : 0.006)});
+      GetApp().ReplayRoute();
+    });
+    story.Wait(3000);
+    Spoken(story);
+    const jRouteResult& route = View().GetRouteManager()->GetRouteView();
+    std::set<uint32_t> scales;
+    std::pair<uint32_t, double> last = {kNoIndex16, 0};
+    for (int second = 0; second < 600 && GetApp().IsRoute(); ++second) {
+      scales.insert(GetApp().GetScaleDenominator());
+      EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), Car().shown), 15);
+      if (route.GetNextNode() == last.first) { EXPECT_LE(route.GetDistanceToManeuver(), last.second + 3); }
+      last = {route.GetNextNode(), route.GetDistanceToManeuver()};
+      story.Wait(500);
+      for (const std::string& phrase : Spoken(story)) {
+        const std::string first = phrase.substr(0, phrase.find("then"));
+        const bool left = first.find("turnleft") != first.npos, right = first.find("turnright") != first.npos;
+        if (!left && !right) continue;
+        ++turnsSaid;
+        EXPECT_EQ(route.GetNextKind(), left ? PanelKind::kLeft : PanelKind::kRight) << phrase;
+      }
+    }
+    EXPECT_FALSE(GetApp().IsRoute());
+    EXPECT_EQ(scales.size() > 1, mode != AutoScale::kNone);
+    story.Do([] { GetApp().StopReplay(); });
+  }
+  EXPECT_GT(turnsSaid, 0);
+}
+
+TEST_F(Driving, ADriveGoesOnThroughARotationAndARestart) {
+  Stand(town, 3);
+  story.Do([&] { GetApp().SetRouteFinish({town.lat + 0.012, town.lon + 0.012}); });
+  DriveRoute(story, View().GetRouteManager()->GetRouteAccess(), 15);
+  story.Resize({480, 800});
+  Stand(Car().fix, 4);
+  EXPECT_EQ(View().GetCamera().GetScreenAnchor(), (ScreenPoint{240, 600}));
+  const GeoPoint there = Car().fix;
+  story.Restart();
+  Stand(there, 3);
+  ASSERT_TRUE(GetApp().IsRoute());
+  Spoken(story);
+  DriveRoute(story, View().GetRouteManager()->GetRouteAccess());
+  EXPECT_TRUE(Spoken(story).back().ends_with("finish"));
 }

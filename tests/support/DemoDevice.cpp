@@ -30,6 +30,8 @@ std::string Utf16(const std::string& ascii) {
 DemoDevice::DemoDevice(const std::string& screen) {
   fs::copy(BuildFolder() + "/test-device", Root(), fs::copy_options::recursive | fs::copy_options::overwrite_existing);
   std::ofstream(Root() + "/device.ini") << "screen=" << screen << "\njournal=journal.txt\n";
+  SetSetting("subset_autostartgps", "0");  // This device has no receiver unless the test gives it one.
+  SetSetting("subset_COM_port", "0");
 }
 
 std::string DemoDevice::Read(const std::string& name) const { return ReadFile(Path(name)); }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::string_view kDevice = "screen=1000x600\nCOM1=\\Navi\\drive.nmea\n";
+constexpr std::string_view kDevice = "screen=1000x600\nCOM1=loop:\\Navi\\standing.nmea\n";
 
 constexpr std::string_view kHotKeys = R"(1|HotKeys|65001
 4D "@ic_menu" "@mainscreens" "mainscreens"
@@ -38,8 +38,10 @@ bool WriteDefaults() {
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
   IniSetBool(u"subset_startmenu", false);
-  // The receiver is a recorded drive: it begins when the user asks for it, and its time is long past.
-  IniSetBool(u"subset_autostartgps", false);
+  // The receiver is a recording, whose time is long past. Its port is known, so that nobody watches a search for it.
+  constexpr int kChoiceOf4800Baud = 2;
+  IniSetInt(u"subset_COM_port", 1);
+  IniSetInt(u"subset_COM_speed", kChoiceOf4800Baud);
   IniSetBool(u"subset_sync_gps", false);
   return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) && WriteUnlessThere(u"\\nav.ini", "TrovanaCE\n") &&
          WriteUnlessThere(ProgramPath(u"HotKeys.dat"), kHotKeys) &&

@@ -152,16 +152,25 @@ std::string NmeaFix(GeoPoint position, double speedKmh, double courseDeg, int64_
          NmeaSentence("GPRMC," + time + ",A," + place + motion);
 }
 
-std::string RecordDrive(const Country& country) {
+static std::string Record(const Country& country, const std::vector<CarState>& seconds) {
   constexpr size_t kBytesPerSecond = 480;
   int64_t unixMs = UtcToUnix({.year = 2024, .month = 6, .day = 15, .hour = 11}) * 1000;
   std::string recording;
-  for (const CarState& car : DriveRound(country.regions[0])) {
+  for (const CarState& car : seconds) {
     std::string second = NmeaFix(country.ToGeo(car.at), car.speedKmh, car.courseDeg, unixMs += 1000);
     second.resize(kBytesPerSecond - 2, ' ');
     recording += second + "\r\n";
   }
   return recording;
+}
+
+std::string RecordDrive(const Country& country) { return Record(country, DriveRound(country.regions[0])); }
+
+std::string RecordStanding(const Country& country) {
+  constexpr size_t kSecondsFromCentre = 8;
+  CarState car = DriveRound(country.regions[0]).at(kSecondsFromCentre);
+  car.speedKmh = 0;
+  return Record(country, std::vector(60, car));
 }
 
 }  // namespace demo

@@ -26,5 +26,7 @@ std::string NmeaFix(GeoPoint position, double speedKmh, double courseDeg, int64_
 // A round through the capital and its outskirts, in NMEA. Each second fills the 480 bytes that a port at 4800 baud carries in
 // that time, so that the recording plays at the car's own pace.
 std::string RecordDrive(const Country& country);
+// The same for a minute in which the car stands in a street near the capital's centre.
+std::string RecordStanding(const Country& country);
 
 }  // namespace demo

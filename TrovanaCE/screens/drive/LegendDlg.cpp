@@ -1,0 +1,120 @@
+#include "screens/drive/LegendDlg.h"
+
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/NumCast.h"
+#include "TrUtils/WideString.h"
+#include "controls/lists/ScrollListElement.h"
+#include "core/TrApp.h"
+#include "geo/SpeedColours.h"
+#include "guidance/panels/PanelStatus.h"
+#include "screens/drive/ScreenResult.h"
+
+namespace {
+
+constexpr uint32_t kFindRoadTimer = 8801, kFindRoadMs = 2000;
+constexpr uint32_t kStepTimer = 8802, kStepMs = 1000;
+
+// By jLegendItem::Kind. A kind without a picture gets no line.
+constexpr std::u16string_view kPictures[] = {{},           {},           {},          u"Leg_Start", u"Leg_Finish",
+                                             u"Leg_Merge", u"Leg_Right", u"Leg_Left", u"Leg_Uturn"};
+
+bool IsKnown(double value) { return value >= 0 && value < 1e20; }
+std::u16string_view WithoutBrackets(std::u16string_view road) { return road.substr(0, road.find(u" (")); }
+
+// "1.2 km, 0:03'"
+std::u16string DescribeStretch(const jLegendItem& item) {
+  std::u16string text;
+  if (IsKnown(item.lengthM)) {
+    const int metres = SaturateCast<int>(item.lengthM);
+    text = FormatDistance(metres).number + u" " + Localize(metres < 1000 ? u"@legend_dist_M" : u"@legend_dist_KM");
+  }
+  if (!IsKnown(item.timeSec)) return text;
+  const int minutes = std::max(SaturateCast<int>(item.timeSec) / 60, 1);
+  return text + (text.empty() ? u"" : u", ") + FormatWide(u"%d:%02d'", minutes / 60, minutes % 60);
+}
+
+uint32_t SpeedColourOf(const jLegendItem& item) {
+  if (!IsKnown(item.lengthM) || !IsKnown(item.timeSec) || item.timeSec == 0) return 0;
+  // A row takes its colour with red in the high byte.
+  return __builtin_bswap32(AbsoluteSpeedColour(SaturateCast<int>(item.lengthM / item.timeSec * 3.6))) >> 8;
+}
+
+// It copies what it shows, since the route may be made again while the screen is open.
+class LegendDlg : public TrMenuDialog {
+public:
+  LegendDlg(TrDialog* owner, const RouteLegendData& legend, std::u16string_view currentRoad)
+      : TrMenuDialog(owner, u"LegendDlg"), currentRoad_(WithoutBrackets(currentRoad)) {
+    SetActionHandler(u"show", [this] { OnEdit(); });
+    for (const RouteLegendEntry& entry : legend) {
+      for (const jLegendItem& item : entry.items) AddLine(item);
+    }
+    SetItems(items_);
+  }
+
+private:
+  void AddLine(const jLegendItem& item) {
+    if (item.kind >= std::size(kPictures) || kPictures[item.kind].empty()) return;
+    SettingsNode& line = items_.AddAction(WithoutBrackets(item.name), kPictures[item.kind], true, u"Action_legend",
+                                          DescribeStretch(item));
+    line.color = SpeedColourOf(item);
+    points_.push_back(item.point);
+  }
+
+  bool OnInit() override {
+    if (items_.IsEmpty() || !TrMenuDialog::OnInit()) return false;
+    if (!currentRoad_.empty()) SetTimer(kFindRoadTimer, kFindRoadMs);
+    return true;
+  }
+
+  void OnEdit() override {
+    const size_t line = static_cast<size_t>(GetSelectedIndex());
+    if (line >= points_.size()) return;
+    GetApp().AddMarker(points_[line], items_.At(line).key);
+    GetApp().ShowPointAt(points_[line]);
+    GetApp().SetRouteMode(FollowPause::kNormal);
+    CloseWith({});
+  }
+
+  void OnTimer(uint32_t id) override {
+    if (id == kFindRoadTimer) {
+      KillTimer(kFindRoadTimer);
+      GetList()->SelectIndex(FindCurrentRoad());
+      SetTimer(kStepTimer, kStepMs);
+    } else if (id == kStepTimer) {
+      GetList()->SelectNext();
+      if (!GetList()->HasCellsBelow()) KillTimer(kStepTimer);
+    } else {
+      return TrMenuDialog::OnTimer(id);
+    }
+    Paint();
+  }
+
+  int FindCurrentRoad() const {
+    const int first = GetList()->GetFirstVisibleIndex();
+    for (int line = first; line < static_cast<int>(items_.Count()); ++line) {
+      if (WStringICmp(items_.At(line).key, currentRoad_) == 0) return line;
+    }
+    return first;
+  }
+
+  void OnMouseDown(ScreenPoint point) override {
+    KillTimer(kFindRoadTimer);
+    KillTimer(kStepTimer);
+    TrMenuDialog::OnMouseDown(point);
+  }
+
+  const std::u16string currentRoad_;
+  SettingsList items_;
+  std::vector<GeoPoint> points_;  // one for each line
+};
+
+}  // namespace
+
+bool ShowRouteLegend(TrDialog* owner, const RouteLegendData& legend, std::u16string_view currentRoad,
+                     std::u16string* next) {
+  LegendDlg screen(owner, legend, currentRoad);
+  screen.DoModal();
+  GetApp().RedrawMap(false);
+  return ClosesMenus(screen, next);
+}

@@ -1,0 +1,93 @@
+#include "screens/drive/TripComputer.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/UtilFile.h"
+#include "controls/dialogs/TrSkinDialog.h"
+#include "core/TrApp.h"
+#include "geo/Directions.h"
+#include "platform/Clock.h"
+
+namespace {
+
+constexpr uint32_t kPeriodMs = 100;
+constexpr std::u16string_view kFile = u"roadcomp.dat";
+constexpr std::u16string_view kLine = u"%lf %lf %lf %lf %lf %lf %lf %lf %lf";
+
+double StepM(GeoPoint from, GeoPoint to) {
+  constexpr double kEarthRadiusM = 6370000, kRadPerDeg = std::numbers::pi / 180;
+  const double east = NormalizeDeg180(to.lon - from.lon) * std::cos(to.lat * kRadPerDeg);
+  return std::hypot(to.lat - from.lat, east) * kRadPerDeg * kEarthRadiusM;
+}
+
+}  // namespace
+
+TripComputer::TripComputer(const TrApp& app, TaskScheduler& scheduler) : app_(app), scheduler_(scheduler) {
+  Load();
+  scheduler.AddTask(TaskScheduler::kRepeat, kPeriodMs, this);
+}
+
+TripComputer::~TripComputer() { scheduler_.RemoveTask(this); }
+
+// A simulated drive burns no fuel, and its jumps to the start and back are no distance.
+void TripComputer::Start() {
+  const CarPosition car = app_.GetCarPosition();
+  if (app_.GetReplayState()) {
+    lastPosition_ = {};
+  } else if (car.point.IsSet()) {
+    Update(platform::TickCount(), car.point, car.speedKmh);
+  }
+  Owner()->OnJobFinished(this);
+}
+
+void TripComputer::Update(uint32_t tick, GeoPoint position, double speedKmh) {
+  if (lastPosition_.IsSet() && (hasMoved_ || speedKmh != 0)) {
+    hasMoved_ = true;
+    const double stepM = StepM(lastPosition_, position);
+    for (Counter* counter : {&current_, &trip_, &total_}) {
+      counter->distanceM += stepM;
+      counter->timeSec += (tick - lastTick_) * 0.001;
+      counter->fuelLitres += fuel.city * stepM / 100'000;
+    }
+  }
+  lastPosition_ = position;
+  lastTick_ = tick;
+}
+
+// A file that ends early gives what it has.
+void TripComputer::Load() {
+  std::vector<uint8_t> bytes;
+  if (!ReadWholeFile(ProgramPath(kFile), bytes)) return;
+  double* const fields[] = {&fuel.price,     &fuel.highway,  &fuel.city,         &total_.distanceM, &trip_.distanceM,
+                            &total_.timeSec, &trip_.timeSec, &total_.fuelLitres, &trip_.fuelLitres};
+  const std::vector<ScanTarget> targets(std::begin(fields), std::end(fields));
+  ScanEngineWV(std::u16string(bytes.begin(), bytes.end()), kLine, targets);
+  for (double* field : fields) {
+    if (!std::isfinite(*field)) *field = 0;
+  }
+}
+
+bool TripComputer::Save() const {
+  const std::u16string line = FormatWide(kLine, fuel.price, fuel.highway, fuel.city, total_.distanceM, trip_.distanceM,
+                                         total_.timeSec, trip_.timeSec, total_.fuelLitres, trip_.fuelLitres);
+  const std::string bytes(line.begin(), line.end());
+  return WriteWholeFile(ProgramPath(kFile), bytes.data(), bytes.size());
+}
+
+void TripComputer::Fill() const {
+  int column = 0;
+  for (const Counter* counter : {&current_, &trip_, &total_}) {
+    ++column;
+    const auto publish = [column](int row, const std::u16string& text) {
+      GetSkinResources().SetString(FormatWide(u"roadcomp_item_%d_%d", row, column), text);
+    };
+    publish(1, FormatWide(u"%.2lf", counter->distanceM * 0.001));
+    publish(2, FormatWide(u"%.1lf", counter->timeSec == 0 ? 0.0 : counter->distanceM / counter->timeSec * 3.6));
+    publish(3, FormatWide(u"%.1lf(%.0lf)", counter->fuelLitres, counter->fuelLitres * fuel.price));
+  }
+  TrSkinDialog::InvalidateLooks();
+}

@@ -1,0 +1,50 @@
+// Adds up distance, time and fuel while the car drives: since the program's start, since the user's last reset, and for
+// ever. The last two, and the user's fuel settings, outlive the program in roadcomp.dat.
+//
+// It is a job of the scheduler for as long as it lives. Core thread only.
+#pragma once
+
+#include <optional>
+
+#include "TrUtils/MapTypes.h"
+#include "core/TaskScheduler.h"
+
+class TrApp;
+
+class TripComputer final : private Job {
+public:
+  struct Counter {
+    double distanceM = 0;
+    double timeSec = 0;
+    double fuelLitres = 0;
+  };
+  struct Fuel {
+    double price = 0;    // of a litre
+    double highway = 0;  // Litres for 100 km. This one is only kept.
+    double city = 0;     // This one is what counts.
+  };
+
+  // Reads roadcomp.dat. Both outlive the trip computer.
+  TripComputer(const TrApp& app, TaskScheduler& scheduler);
+  ~TripComputer() override;
+
+  // False leaves the old file.
+  [[nodiscard]] bool Save() const;
+  void ResetTrip() { trip_ = {}; }
+  // Publishes the nine texts of the skin's screen.
+  void Fill() const;
+
+  Fuel fuel;
+
+private:
+  void Start() override;
+  void Load();
+  void Update(uint32_t tick, GeoPoint position, double speedKmh);
+
+  const TrApp& app_;
+  TaskScheduler& scheduler_;
+  Counter current_, trip_, total_;
+  GeoPoint lastPosition_;
+  uint32_t lastTick_ = 0;
+  bool hasMoved_ = false;  // From then on the time counts at a standstill too.
+};
