@@ -80,6 +80,8 @@ void DriveTo(const Region& region, uint32_t goal, std::vector<uint32_t>& path) {
   }
 }
 
+}  // namespace
+
 std::vector<CarState> DriveRound(const Region& region) {
   constexpr Vec kSights[] = {{0, 0}, {700, 500}, {-300, 1100}, {-900, -200}, {300, -900}, {0, 0}};
   std::vector<uint32_t> path;
@@ -99,8 +101,6 @@ std::vector<CarState> DriveRound(const Region& region) {
   }
   return DriveAlong(line, limitsKmh);
 }
-
-}  // namespace
 
 std::vector<CarState> DriveAlong(std::span<const Vec> given, std::span<const double> givenLimits, double stepSec) {
   Line line;

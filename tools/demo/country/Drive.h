@@ -18,6 +18,9 @@ struct CarState {
 // From a standstill to a standstill, slowing down for bends. There is a speed limit for each point, which holds from there on.
 std::vector<CarState> DriveAlong(std::span<const Vec> line, std::span<const double> limitsKmh, double stepSec = 1);
 
+// Past the sights of the region's main town and back to its centre.
+std::vector<CarState> DriveRound(const Region& region);
+
 // A sentence with '$', checksum and line end around the text.
 std::string NmeaSentence(const std::string& text);
 // GGA, GSA and RMC of one fix.

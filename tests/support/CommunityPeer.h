@@ -1,0 +1,41 @@
+// Another user of a test server's community, without a program: it sends what the test hands it, at once.
+//
+//   CommunityPeer bob(server, u"bob");
+//   bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(FieldId::kLogin, u"ann").Text(FieldId::kText, u"Hello"));
+//   for (const OnlineMessage& message : bob.Poll()) ...
+#pragma once
+
+#include <list>
+
+#include "TrUtils/OnlinePacket.h"
+#include "navserv/Server.h"
+
+class CommunityPeer {
+public:
+  CommunityPeer(navserv::Server& server, std::u16string_view login);
+
+  // One exchange on the channel with this role. The answer's messages last as long as the peer.
+  std::vector<OnlineMessage> Send(std::string_view role, const OutgoingMessage& message);
+  // The peer's mail, and the positions of its contacts.
+  std::vector<OnlineMessage> Poll() { return Send("moni", OutgoingMessage(ContactOperation::kOperators)); }
+
+private:
+  navserv::Server& server_;
+  ClientIdentity identity_;
+  std::list<navserv::Bytes> answers_;
+};
+
+ClientIdentity IdentityOfLogin(std::u16string_view login);
+// They point into the packet.
+std::vector<OnlineMessage> MessagesOf(ByteSpan packet);
+
+// Everything that a user has sent on a channel of a server that records, oldest first.
+struct SentMessages {
+  SentMessages(navserv::Server& server, std::string_view role, std::u16string_view login);
+  SentMessages(const SentMessages&) = delete;
+
+  std::vector<OnlineMessage> WithCode(MessageCode code) const;
+
+  std::vector<navserv::Exchange> exchanges;
+  std::vector<OnlineMessage> messages;  // They point into the exchanges.
+};
