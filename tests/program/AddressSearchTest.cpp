@@ -108,16 +108,21 @@ TEST(AddressSearch, WorksOnALoneChartAndWithoutHouses) {
   EXPECT_LT(FinishDistanceM(street.point), 1);
   EXPECT_TRUE(story.WaitUntil([] { return GetApp().IsRoute(); }, 3000));
 
-  // Without regions the streets of all towns can be had at once; the arrow of a row goes there.
-  const Street bare = FindStreet(u"Vedranija", [](const Street& s) { return s.houses.empty(); });
+  // Without regions the streets of all towns can be had at once.
   story.Command(u"address");
   TapOn(story, u"SearchRegionPage");
   Pick(story, u"search_country", u"Vedranija");
   EXPECT_FALSE(IsEnabled(u"search_chart"));
   TapAll(story, {u"search_region_next", u"search_street"});
-  Type(story, bare.name);
-  EXPECT_TRUE(ScreenShows(bare.town));
+  Type(story, street.name);
+  EXPECT_TRUE(ScreenShows(street.town));
   story.Press(kKeyEscape);
+
+  // The arrow of a row goes there at once.
+  const Street bare = FindStreet(u"Zapadna obala", [](const Street& s) { return s.houses.empty(); });
+  TapOn(story, u"SearchRegionPage");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_region_next");
   Pick(story, u"search_town", bare.town);
   Pick(story, u"search_street", bare.name);
   EXPECT_FALSE(IsEnabled(u"search_building"));
