@@ -7,6 +7,7 @@
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/TrNaviView.h"
+#include "online/OnlineClient.h"
 #include "platform/Clock.h"
 
 namespace {
@@ -48,12 +49,16 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   if (!maps || !Layers() || GetReplayState()) return;
   const GeoPoint position = TakeEventPosition();
   if (!position.IsSet()) {
-    ShowMessage(Localize(u"@say_no_gps_pos"), MessageButtons::kOk);
+    ShowMessage(Localize(u"@say_no_gps_pos"));
     return;
   }
   Layers()->Reports().AddLocalObject(static_cast<uint32_t>(event), position);
   RedrawMap(true);
-  ShowMessage(Localize(u"@say_server_connection_off"), MessageButtons::kOk);
+  const ChartRecord* chart = maps->GetChart(maps->FindChartAt(GetCameraState()));
+  TrOnlineClient* client = IsReceiveUpdates() ? GetOnlineClient() : nullptr;
+  if (!client || !client->SendDPoiReport(chart ? chart->title : u"", position, static_cast<int32_t>(event))) {
+    ShowMessage(Localize(u"@say_server_connection_off"));
+  }
 }
 
 void AppOnlineLayers::DinPoiLayerAdd(int category, WireRecords records, size_t count, bool replace) {

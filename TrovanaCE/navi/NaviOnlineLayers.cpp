@@ -3,11 +3,12 @@
 #include "TrUtils/Paths.h"
 
 NaviOnlineLayers::NaviOnlineLayers(TrResCatalog* catalog)
-    : reports_(catalog), texts_(catalog), ads_(catalog, ProgramPath(u"AdvPoiCache")) {}
+    : reports_(catalog), texts_(catalog), ads_(catalog, ProgramPath(u"AdvPoiCache")), friends_(catalog) {}
 
 void NaviOnlineLayers::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera,
                             TrDeclutterGrid& grid) {
   reports_.Draw(device, params, camera, grid);
   texts_.Draw(device, params, camera, grid);
   ads_.Draw(device, params, camera, grid);
+  friends_.Draw(device, params, camera, grid);
 }

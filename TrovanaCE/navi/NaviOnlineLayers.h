@@ -3,6 +3,7 @@
 #pragma once
 
 #include "overlays/online/DinPoiLayer.h"
+#include "overlays/online/MonObjLayer.h"
 #include "overlays/online/TextDPoiLayer.h"
 #include "poidata/ads/AdvDinPoiLayer.h"
 
@@ -21,4 +22,5 @@ private:
   TrDinPoiLayer reports_;
   TextDPoiLayer texts_;
   AdvDinPoiLayer ads_;
+  TrMonObjLayer friends_;
 };

@@ -15,6 +15,7 @@
 #include "online/client/MessageHistory.h"
 #include "online/client/MsgClient.h"
 #include "online/client/UserProfile.h"
+#include "poidata/ads/AdDisplayStats.h"
 #include "poidata/users/UsersList.h"
 
 class NewsService;
@@ -33,13 +34,6 @@ struct ServedTariff {
   int32_t includedKm = 0;
   int32_t pricePerKm = 0;
   std::u16string name;
-};
-
-// How long the advertised places of one chart were shown in a half hour of the local day.
-struct AdStatsReport {
-  std::u16string key;
-  int32_t slot = 0;
-  std::vector<uint8_t> payload;
 };
 
 // What the client needs of screens and of other services. Each may be empty, which counts as the answer "nothing".

@@ -5,6 +5,8 @@
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "navi/NaviOnlineLayers.h"
+#include "navi/TrNaviView.h"
 
 namespace {
 
@@ -13,6 +15,11 @@ constexpr uint32_t kJobPeriodMs = 1000;
 std::optional<std::u16string> AskContactName(std::u16string_view login, std::u16string_view proposal) {
   TrInputDialog dialog(u"EditKbd_Dlg", nullptr, FillName(Localize(u"@msg_enter_name_for_login"), login), proposal);
   return dialog.DoModal() == kDialogOk ? std::optional(dialog.text) : std::nullopt;
+}
+
+std::vector<AdStatsReport> TakeAdStats() {
+  TrNaviView* view = GetCoreContext().view;
+  return view ? view->OnlineLayers().Ads().Stats().TakeFinishedSlot() : std::vector<AdStatsReport>();
 }
 
 }  // namespace
@@ -24,6 +31,7 @@ OnlineServices::OnlineServices(TrApp& app, WorkSpace& workSpace)
       news_(app),
       client_(app, *workSpace.processManager, prompts_, news_) {
   client_.hooks.askContactName = AskContactName;
+  client_.hooks.takeAdStats = TakeAdStats;
 
   workSpace_.onlineClient = &client_;
   PublishUsersList(&client_.GetUsers());

@@ -12,7 +12,9 @@ namespace {
 
 // The icon stands on its point and the name lies below.
 std::string TopicStyles(const ObjectTopic& topic, const std::string& defaults) {
-  const std::string name = Element("txt", {{"AttrTxt", kNameAttribute}, {"Align", 1}, {"ShtTxtY", 1}});
+  const int margin = topic.name == std::string_view("AdvDinPoi") ? 3 : 0;  // Advertised names get a frame.
+  const std::string name =
+      Element("txt", {{"AttrTxt", kNameAttribute}, {"Align", 1}, {"ShtTxtY", 1 + margin}, {"Marg", margin}});
   std::string objects;
   for (const ObjectCategory& category : topic.categories) {
     for (const ObjectClass& c : category.classes) {

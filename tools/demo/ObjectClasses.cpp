@@ -80,7 +80,7 @@ constexpr ObjectClass kReportKinds[] = {{"DPOI_1", "Radar", 1, kRegion},       {
                                         {"DPOI_7", "Danger", 7, kRegion}};
 constexpr ObjectCategory kReports[] = {{"DPOI__", "Reports", kShown, '2', kReportKinds}};
 
-constexpr ObjectClass kNoteKinds[] = {{"NOTE__", "Message", 1, kRegion}};
+constexpr ObjectClass kNoteKinds[] = {{"NOTE__", "Message", 0, kRegion}};
 constexpr ObjectCategory kNotes[] = {{"NOTES_", "Messages", kShown, '1', kNoteKinds}};
 
 constexpr ObjectClass kOfferKinds[] = {{"OFFER_", "Offer", 1, kRegion}};

@@ -203,13 +203,13 @@ bool TrOnlineClient::RequestTextDPoi(GeoPoint point) {
 }
 
 void TrOnlineClient::SendAdDisplayStats() {
-  constexpr int32_t kSlotMinutes = 30;
-  constexpr double kMinutesPerDay = 24 * 60;
   if (!hooks.takeAdStats) return;
   for (const AdStatsReport& page : hooks.takeAdStats()) {
     OutgoingMessage message(Code::kAdvPoi);
-    message.Text(kName, page.key).Real(kTime, OleNow() + TimeZoneBiasMin() / kMinutesPerDay).Int(kCode, page.slot);
-    messages_.Send(message.Int(kVariant, kAdvertisingFormat).Int(kDuration, kSlotMinutes).Blob(kData, page.payload));
+    message.Text(kName, page.key).Real(kTime, AdDisplayStats::LocalNow()).Int(kCode, page.slot);
+    messages_.Send(message.Int(kVariant, kAdvertisingFormat)
+                       .Int(kDuration, AdDisplayStats::kSlotMinutes)
+                       .Blob(kData, page.payload));
   }
 }
 

@@ -28,11 +28,11 @@ void AdDisplayStats::Record(std::u16string_view key, uint32_t id, uint32_t state
   place.state = state;
 }
 
-std::vector<AdDisplayStats::Page> AdDisplayStats::TakeFinishedSlot() {
+std::vector<AdStatsReport> AdDisplayStats::TakeFinishedSlot() {
   const uint16_t finished = std::exchange(slot_, CurrentSlot());
   if (finished == slot_) return {};
   const uint32_t now = platform::TickCount();
-  std::vector<Page> pages;
+  std::vector<AdStatsReport> pages;
   for (auto& [key, places] : charts_) {
     MemoryByteStream payload;
     payload.WriteValue(static_cast<uint32_t>(places.size()));
@@ -45,7 +45,7 @@ std::vector<AdDisplayStats::Page> AdDisplayStats::TakeFinishedSlot() {
         payload.WriteValue(state);
       }
     }
-    pages.push_back({finished, key, std::move(payload.Bytes())});
+    pages.push_back({key, finished, std::move(payload.Bytes())});
   }
   return pages;
 }

@@ -10,17 +10,17 @@
 #include <string>
 #include <vector>
 
+// The times of one chart in a half hour of the local day.
+struct AdStatsReport {
+  std::u16string key;
+  int32_t slot = 0;
+  // A u32 count of places; for each its id, a count of states, and for each state the milliseconds and the state.
+  std::vector<uint8_t> payload;
+};
+
 class AdDisplayStats {
 public:
   static constexpr int kSlotMinutes = 30;
-
-  // The times of one chart in one slot.
-  struct Page {
-    uint16_t slot = 0;
-    std::u16string key;
-    // A u32 count of places; for each its id, a count of states, and for each state the milliseconds and the state.
-    std::vector<uint8_t> payload;
-  };
 
   static double LocalNow();       // Days since 1899-12-30.
   static uint16_t CurrentSlot();  // 0 to 47.
@@ -28,7 +28,7 @@ public:
   // A state of 0 is ignored.
   void Record(std::u16string_view key, uint32_t id, uint32_t state);
   // Once a new slot has begun: the pages of the finished one, which is then forgotten. Otherwise none.
-  std::vector<Page> TakeFinishedSlot();
+  std::vector<AdStatsReport> TakeFinishedSlot();
 
 private:
   struct Place {
