@@ -20,6 +20,7 @@ Services::Services() : voicePrompts_([] { return GetApp().GetVolume(); }) {
   workSpace_.historyLayer = &history_;
   workSpace_.historyLogger = &historyLogger_;
   workSpace_.processManager = &processManager_;
+  workSpace_.mapUpdateClient = &mapUpdateClient_;
 }
 
 Services::~Services() { SetFixSink({}); }

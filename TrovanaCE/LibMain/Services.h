@@ -15,6 +15,7 @@
 #include "guidance/voice/VoicePrompts.h"
 #include "mapdata/packages/PackageManager.h"
 #include "netsvc/SrvProtProcessManager.h"
+#include "online/updates/MapUpdateClient.h"
 #include "overlays/MarkersLayer.h"
 #include "style/PoiTagIndex.h"
 #include "style/TrResCatalog.h"
@@ -48,4 +49,5 @@ private:
   TrMarkersLayer history_{u"history"};
   HistoryLogger historyLogger_{true};
   SrvProtProcessManager processManager_{workSpace_.GetRootScheduler(), historyLogger_};
+  MapUpdateClient mapUpdateClient_{processManager_};
 };

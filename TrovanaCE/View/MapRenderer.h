@@ -26,6 +26,8 @@ public:
   void SetMapsDocument(MapsDocument* maps) { maps_ = maps; }
   // In the next frame names that begin like one of these are left out, since others show them.
   void SuppressNames(std::u16string_view first, std::u16string_view second);
+  // By road class, in the units of the line styles.
+  std::vector<uint32_t> RoadWidths() const { return roads_.Widths(); }
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
 

@@ -96,6 +96,12 @@ RoadPainter::RoadPainter(TrResCatalog& catalog, NightColors& nightColors) {
   }
 }
 
+std::vector<uint32_t> RoadPainter::Widths() const {
+  std::vector<uint32_t> widths;
+  for (const Style& style : styles_) widths.push_back(static_cast<uint32_t>(std::max(style.width, 0)));
+  return widths;
+}
+
 void RoadPainter::Flush(jGraphics& graphics) {
   ribbons_.Flush(graphics);
   ribbons_.Clear();

@@ -20,6 +20,7 @@ public:
   void Add(const DrawPass& pass, uint32_t roadClass);
   // Draws the roads added since the last time.
   void Flush(jGraphics& graphics);
+  std::vector<uint32_t> Widths() const;  // by class
 
 private:
   struct Colors {

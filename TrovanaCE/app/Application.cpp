@@ -38,7 +38,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kWarner:
       return false;
     case Keeper::kTraffic:
-      return false;
+      return Jams();
     case Keeper::kReceiver:
       return Work();
     case Keeper::kTripComputer:
@@ -48,7 +48,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kSkin:
       return !GetLanguages().empty();
     case Keeper::kConnection:
-      return false;
+      return true;
     case Keeper::kOnlineClient:
       return Work() && Work()->GetOnlineClient();
     case Keeper::kNobody:
@@ -99,6 +99,7 @@ void TrApplication::OnTimer() {
   WatchReceiver();
   RepeatZoom();
   TickPopup();
+  TickJamQuestion();
 }
 
 void TrApplication::OnExitPressed() { exitSince_ = platform::TickCount(); }

@@ -2,11 +2,15 @@
 
 #include <algorithm>
 
+#include "TrUtils/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Route/manager/RouteKeeper.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "guidance/voice/VoicePrompts.h"
+#include "mapdata/MapsDocument.h"
 #include "netsvc/traffic/JamManager.h"
+#include "netsvc/traffic/TariRecordList.h"
 
 NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene)
     : workSpace_(workSpace), points_(&camera), line_(scene) {}
@@ -14,10 +18,14 @@ NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* sc
 NaviRoute::~NaviRoute() = default;
 
 void NaviRoute::InitRouting(MapsDocument& maps) {
+  upload_.reset();
   manager_.reset();
   jams_.reset();
-  if (SrvProtProcessManager* processes = workSpace_.GetProcessManager()) {
+  SrvProtProcessManager* const processes = workSpace_.GetProcessManager();
+  if (processes) {
     jams_ = std::make_unique<JamManager>(maps, *processes);
+    jams_->SetJamsFolder(JamsPath());
+    jams_->SetJamsShown(GetApp().IsJamsShown() && GetApp().IsReceiveUpdates());
   }
   manager_ = std::make_unique<jRouteManager>(maps, jams_.get());
   manager_->SetRouteHooks(this);
@@ -25,6 +33,14 @@ void NaviRoute::InitRouting(MapsDocument& maps) {
   manager_->SetWavePlayer(workSpace_.GetVoicePrompts());
   manager_->SetRouteSet(&points_);
   line_.SetRouteManager(manager_.get());
+  if (processes) upload_ = std::make_unique<TariRecordList>(manager_->Passages(), *processes);
+}
+
+void NaviRoute::ShowJamsAt(GeoPoint place) {
+  const int chart = jams_ ? jams_->GetMapsDocument().FindChartAt(place) : -1;
+  if (chart == -1) return;
+  jams_->SetListenerCharts(RouteKeeper::kCarChartKey, {&chart, 1});
+  jams_->SelectForward(chart);
 }
 
 void NaviRoute::OnRouteChanged() {
@@ -38,7 +54,8 @@ void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
 void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {
   wantsRedraw_ = false;
   frame.Draw(line_);
-  if (isUserMove) frame.Draw(points_);
+  if (isUserMove) return frame.Draw(points_);
+  if (jams_ && frame.params.IsFull()) frame.Draw(jams_->GetRenderer());
 }
 
 void NaviRoute::DrawRouteManager(const Frame& frame) {

@@ -18,6 +18,7 @@
 #include "overlays/TrackLayer.h"
 
 class JamStore;
+class TariRecordList;
 class WorkSpace;
 
 class NaviRoute final : private RouteHooks {
@@ -31,6 +32,8 @@ public:
   // Both are null until then.
   jRouteManager* Manager() { return manager_.get(); }
   JamStore* Jams() { return jams_.get(); }
+  // Until a route or a fix says otherwise, the jams are those of the chart at this place.
+  void ShowJamsAt(GeoPoint place);
 
   SavedRoutes& Points() { return points_; }
   TrMarkersLayer& Markers() { return markers_; }
@@ -68,5 +71,7 @@ private:
   bool wantsRedraw_ = false;
   Guidance guidance_;
   std::unique_ptr<JamStore> jams_;
-  std::unique_ptr<jRouteManager> manager_;  // It goes first, since it uses the others.
+  // These two go first, since they use the others.
+  std::unique_ptr<jRouteManager> manager_;
+  std::unique_ptr<TariRecordList> upload_;
 };

@@ -5,6 +5,7 @@
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Route/JamStore.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
@@ -62,6 +63,7 @@ TrNaviView::~TrNaviView() = default;
 
 void TrNaviView::InitRouting() {
   if (GetMaps()) route_->InitRouting(*GetMaps());
+  if (route_->Jams()) route_->Jams()->SetRendererView(Renderer().RoadWidths());
 }
 
 jRouteManager* TrNaviView::GetRouteManager() { return route_->Manager(); }
@@ -100,6 +102,7 @@ void TrNaviView::SetStartState(const StartState& state) {
     ShowFirstChart();
   }
   GetCamera().SetState({.pitchDeg = GetCameraState().scale > Scales().zeroPitch ? 0 : pitch});
+  route_->ShowJamsAt(GetCameraState().centre);
 }
 
 void TrNaviView::ShowFirstChart() {

@@ -52,9 +52,10 @@ void SrvProtProcessManager::Release(const SrvProtSession& session) {
   std::erase_if(sessions_, [&](const auto& held) { return held.get() == &session; });
 }
 
+// It reports its end first: a job may open a screen, and the manager has to go on ticking inside that screen's loop.
 void SrvProtProcessManager::Launcher::Start() {
-  manager.Tick(platform::TickCount());
   Owner()->OnJobFinished(this);
+  manager.Tick(platform::TickCount());
 }
 
 void SrvProtProcessManager::HangUpCheck::Start() {

@@ -45,9 +45,12 @@ public:
       while (!server.IsQuiet()) HandleEvents();
     }
   }
-  // For workers that are about to notice the time.
+  // Lets time pass slowly enough for waiting workers to notice it, until all have given up.
   void WaitForTimeouts() {
-    while (TcpSocket::PendingOperations() > 0) HandleEvents();
+    for (int step = 0; step < 10'000 && TcpSocket::PendingOperations() > 0; ++step) {
+      clock.Advance(1000);
+      HandleEvents();
+    }
   }
   // From now on every connection gets this reply, and the server nothing.
   void Script(Bytes reply) {

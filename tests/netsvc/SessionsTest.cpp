@@ -87,7 +87,7 @@ struct SessionsTest : testing::Test,
     return std::make_unique<JuxiSession>(*this, UsersRequest(), std::vector{chart});
   }
   void Offer(const Bytes& file) {
-    server.Put("catalog.txt", "4|7|4|2|Ab|land.trmap\n3|0|1|0|Voice|voice.pkg\n");
+    server.Put("catalog.txt", "4|7|4|2|Ab|land.trmap\n");
     server.Put("land.trmap", file);
   }
 
@@ -155,7 +155,7 @@ TEST_F(SessionsTest, JamExchangeByteForByte) {
   EXPECT_EQ(exchange.received, Hex("'VM08'") + Frame("67000000", "FFFFFFFF 00000000709EE340") +
                                    Hex("24000000 01000000 07000000 0300 0100 09000000 00000000 07000000"
                                        "00000000 02000000 00000000"));
-  EXPECT_EQ(exchange.sent, Hex("0100 31000000 00 00000000 07000000 01000000 03000000 03000000 00000000709EE340"
+  EXPECT_EQ(exchange.sent, Hex("0100 31000000 0A 00000000 07000000 01000000 03000000 03000000 00000000709EE340"
                                "00000000 00000000 'CUPD' 04000000 03000000  00000000"));
   ASSERT_EQ(chunks.size(), 1u);
   EXPECT_EQ(std::tuple(chunks[0].chart, chunks[0].type, chunks[0].version, chunks[0].time),
@@ -266,7 +266,6 @@ TEST_F(SessionsTest, AStallEndsAtTheTimeLimitOrWhenTheClientGoes) {
   SessionHandle handle = manager.AddSession(Jams());
   RunSeconds(160);
   EXPECT_TRUE(ends.empty());
-  clock.Advance(20'000);
   WaitForTimeouts();
   EXPECT_EQ(ends, std::vector{ErrorClass::kNet});
 

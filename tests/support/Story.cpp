@@ -8,6 +8,7 @@
 #include "core/TrApp.h"
 
 using enum SystemMessageId;
+#include "support/TestServer.h"
 
 namespace {
 
@@ -72,6 +73,10 @@ void Story::Resume() {
 
 void Story::OnIdle() {
   PlayHost();
+  // Sockets take real time, and the test clock waits for them.
+  while (!TestServer::IsQuiet() && !GetCoreContext().events.HasWaiting()) {
+    std::this_thread::sleep_for(std::chrono::microseconds(50));
+  }
   if (GetCoreContext().events.HasWaiting()) return;
   if (timeLeftMs_ > 0) {
     const uint32_t step = std::min(timeLeftMs_, kLoopPauseMs);

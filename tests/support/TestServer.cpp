@@ -4,12 +4,12 @@
 
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "netsvc/TcpSocket.h"
 
 TestServer::TestServer() : TestServer(std::filesystem::path(platform::DeviceRoot()) / "TestServer") {}
 
 TestServer::TestServer(const std::filesystem::path& folder) : Server(navserv::AllServices(folder)), folder_(folder) {
   std::filesystem::create_directories(folder_);
+  current_ = this;
   Record();
   TellDevice();
 }
@@ -31,5 +31,3 @@ std::string TestServer::Get(const std::string& name) const {
   const navserv::Bytes bytes = navserv::ReadFile(folder_ / name).value_or(navserv::Bytes());
   return {bytes.begin(), bytes.end()};
 }
-
-bool TestServer::IsQuiet() const { return TcpSocket::PendingOperations() <= StalledConnections(); }

@@ -1,4 +1,5 @@
-// demo OUTPUT_FOLDER: writes the demo device into an empty or existing folder.
+// demo OUTPUT_FOLDER [--server]: writes the demo device into an empty or existing folder, and with the option also the
+// files that navserv offers it.
 //
 // Everything in it is our own or made from free sources. The same arguments give the same bytes.
 #include <cstdio>
@@ -10,6 +11,7 @@
 #include "MakeFont.h"
 #include "MakeLangPack.h"
 #include "MakeResources.h"
+#include "MakeServerFiles.h"
 #include "MakeSplash.h"
 #include "MakeVoices.h"
 #include "TrUtils/Paths.h"
@@ -33,8 +35,9 @@ constexpr struct {
 }  // namespace
 
 int main(int count, char** arguments) try {
-  if (count != 2) {
-    std::fprintf(stderr, "Usage: %s OUTPUT_FOLDER\n", arguments[0]);
+  const bool withServer = count == 3 && std::string_view(arguments[2]) == "--server";
+  if (count != 2 && !withServer) {
+    std::fprintf(stderr, "Usage: %s OUTPUT_FOLDER [--server]\n", arguments[0]);
     return 2;
   }
   std::filesystem::create_directories(arguments[1]);
@@ -46,6 +49,7 @@ int main(int count, char** arguments) try {
       return 1;
     }
   }
+  if (withServer && !WriteServerFiles()) throw std::runtime_error("Can't write the server's files");
   return 0;
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());

@@ -3,10 +3,12 @@
 #include "VmJCore/Graphics/text/drawText.h"
 #include "VmJCore/Route/follow/RouteTracking.h"
 #include "VmJCore/Route/manager/RouteKeeper.h"
+#include "VmJCore/Route/traffic/RouteTraffic.h"
 
 jRouteManager::jRouteManager(MapsDocument& maps, JamStore* jams)
     : keeper_(std::make_unique<RouteKeeper>(maps, jams)),
       tracking_(std::make_unique<RouteTracking>(*keeper_)),
+      traffic_(std::make_unique<RouteTraffic>(*keeper_, *tracking_)),
       view_(keeper_->Guidance()),
       access_(*keeper_) {}
 
@@ -62,6 +64,12 @@ void jRouteManager::AnswerJamSuspicion(bool isJam) {
     if (PassageLog* passages = tracking_->Passages()) passages->AnswerJamSuspicion(isJam);
   });
 }
+
+void jRouteManager::Bypass() {
+  keeper_->Guard().Run("Bypass", [&] { traffic_->Bypass(); });
+}
+
+TariDataSource& jRouteManager::Passages() { return *traffic_; }
 
 bool jRouteManager::IsRoute() const { return !keeper_->Maker().Records().empty(); }
 

@@ -19,7 +19,9 @@ class MapsDocument;
 class RouteHooks;
 class RouteKeeper;
 class RouteTracking;
+class RouteTraffic;
 class SavedRoutes;
+class TariDataSource;
 class VoicePlayer;
 class jGraphics;
 
@@ -56,6 +58,11 @@ public:
   // The driver's answer to TrApp::AskSendJam.
   void AnswerJamSuspicion(bool isJam);
 
+  // ---- Traffic
+  // For twenty minutes routes avoid the kilometre ahead of the car.
+  void Bypass();
+  TariDataSource& Passages();
+
   // ---- Reading it
   bool IsRoute() const;
   const jRouteResult& GetRouteView() const { return view_; }
@@ -73,6 +80,7 @@ public:
 private:
   const std::unique_ptr<RouteKeeper> keeper_;
   const std::unique_ptr<RouteTracking> tracking_;
+  const std::unique_ptr<RouteTraffic> traffic_;
   const jRouteResult view_;
   const jRouteAccess access_;
 };

@@ -6,7 +6,6 @@
 #include "core/AppOptions.h"
 #include "core/AppTypes.h"
 
-class SocketFactory;
 class SrvProtRequest;
 class TrDialog;
 
@@ -16,7 +15,6 @@ public:
 
   // The connection.
   virtual void StartProtocols() {}
-  virtual SocketFactory* GetSocketFactory() { return nullptr; }
   virtual void FillRequestHeader(SrvProtRequest&) {}  // the user's login and password, and the time
   virtual bool IsHoldInternet() const { return false; }
   virtual void SetHoldInternet(bool) {}

@@ -55,8 +55,14 @@ public:
     chart.Set(ChartText::kRoads, "roads");
     chart.Set(ChartText::kRoadGraph, "graph");
     chart.Set(ChartText::kRoadCache, "cache");
+    if (!forecast.empty()) {
+      chart.AddMember("forecast", forecast);
+      chart.Set(ChartText::kJamStatistics, "forecast");
+    }
     return chart.Build(1);
   }
+
+  Bytes forecast;
 
 private:
   SheetWriter sheet_;

@@ -233,6 +233,7 @@ bool WriteRegionChart(const Country& country, const Region& region, uint32_t map
   const Box box = region.box.Grown(kMargin);
   ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.MainTown().centre)));
   SetIdentity(chart, {mapId, region.title, kMaxScale, 50000, sheetFormat});
+  chart.Set(ChartNumber::kSubversion, region.edition);
   AddLand(chart, country, region);
   AddRoads(chart, country, region, mapId);
   AddNames(chart, country, region);

@@ -96,6 +96,7 @@ struct Yard {
 
 struct Region {
   std::u16string title;
+  uint16_t edition = 0;  // the subversion of its chart
   Box box;
   TownIndex towns;  // and villages; some may lie just outside
   std::vector<Vec> junctions;

@@ -11,6 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr uint32_t kMaps = 4;
 constexpr uint16_t kNoSuchItem = 10;
 
 struct Item {
@@ -49,7 +50,8 @@ void WriteItem(ByteStream& out, const Item& item, uint32_t fileSize) {
 void ServeCatalog(Connection& client, const fs::path& folder) {
   const uint32_t kind = client.ReadRequest().parameterA & 0xFFFF;
   std::vector<Item> items = ReadList(folder);
-  std::erase_if(items, [&](const Item& item) { return item.kind != kind; });
+  // The program's only command asks for maps, so packages are offered along with them.
+  std::erase_if(items, [&](const Item& item) { return item.kind != kind && kind != kMaps; });
 
   MemoryByteStream catalog;
   catalog.Write("TrRD", 4);

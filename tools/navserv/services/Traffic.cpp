@@ -25,6 +25,8 @@ struct Wish {
   uint32_t updateVersion = 0;
 };
 
+constexpr uint8_t kYardSpeedKmh = 10;  // what a chunk's format byte means to the routers
+
 enum Type : uint32_t { kJams, kUpdate };
 enum Variant : uint32_t { kSnapshot, kRecords };
 
@@ -56,7 +58,7 @@ void WriteChunk(Connection& client, const Wish& wish, Type type, uint32_t versio
   const Bytes packed = type == kJams ? Packed(data) : Bytes();
   const Bytes& payload = packed.empty() ? data : packed;
   MemoryByteStream chunk;
-  chunk.WriteValue(uint8_t{0});
+  chunk.WriteValue(kYardSpeedKmh);
   for (const uint32_t word : {wish.index, wish.mapId, uint32_t{type}, version, version}) chunk.WriteValue(word);
   chunk.WriteValue(OleNow());
   chunk.WriteValue(variant);

@@ -18,15 +18,21 @@ bool HasState(const jNdxGraph& graph, uint32_t state) {
 
 }  // namespace
 
+jJamLayer::jJamLayer(const jNdxGraph& graph) : hasSpeed_(graph.StateCount() / 64 + 1) {}
+
 jJamDense::jJamDense(const jNdxGraph& graph, const jNdxCache& cache)
-    : graph_(graph), states_(graph.StateCount()), links_(graph.LinkCount()), changed_(graph.StateCount()) {
+    : jJamLayer(graph),
+      graph_(graph),
+      states_(graph.StateCount()),
+      links_(graph.LinkCount()),
+      changed_(graph.StateCount()) {
   for (uint32_t state = 0; state < states_.size(); ++state) {
     SetStateSpeed(state, static_cast<uint8_t>(cache.SpeedKmh(graph.WayOf(state))));
   }
 }
 
 jJamDense::jJamDense(const jNdxGraph& graph, const jJamDense& base)
-    : graph_(graph), states_(base.states_), links_(base.links_), changed_(base.states_.size()) {}
+    : jJamLayer(base), graph_(graph), states_(base.states_), links_(base.links_), changed_(base.states_.size()) {}
 
 std::optional<uint32_t> jJamDense::SpeedKmh(uint32_t state) const {
   if (!HasState(graph_, state)) return std::nullopt;
@@ -49,6 +55,7 @@ void jJamDense::AddSpeeds(uint32_t state, std::vector<JamSpeed>& speeds) const {
 void jJamDense::SetSpeed(uint32_t state, JamSpeed speed) {
   if (!HasState(graph_, state)) return;
   changed_[state] = true;
+  NoteSpeedFor(state);
   const uint8_t value = static_cast<uint8_t>((speed.speedKmh & kNoSpeed) | kSet);
   if (speed.target == 0) return SetStateSpeed(state, value);
   uint32_t link = graph_.States()[state].FirstLink();
@@ -63,8 +70,13 @@ void jJamDense::SetSpeed(uint32_t state, JamSpeed speed) {
 
 void jJamDense::TakeLinkSpeeds(std::span<const uint8_t> speeds) {
   assert(speeds.size() == links_.size());
-  for (size_t link = 0; link < links_.size(); ++link) {
-    if ((speeds[link] & kNoSpeed) != kNoSpeed) links_[link] = speeds[link];
+  for (uint32_t state = 0; state < states_.size(); ++state) {
+    const RoadState& from = graph_.States()[state];
+    for (uint32_t link = from.FirstLink(); link < from.FirstLink() + from.LinkCount(); ++link) {
+      if ((speeds[link] & kNoSpeed) == kNoSpeed) continue;
+      links_[link] = speeds[link];
+      NoteSpeedFor(state);
+    }
   }
 }
 
@@ -76,7 +88,7 @@ void jJamDense::SetStateSpeed(uint32_t state, uint8_t speed) {
 }
 
 std::span<const jJamTable::Entry> jJamTable::EntriesOf(uint32_t state) const {
-  if (!finished_) return {};
+  if (!finished_ || state >= graph_.StateCount() || !HasSpeedFor(state)) return {};
   const auto first = std::ranges::lower_bound(entries_, state, {}, &Entry::state);
   const auto last = std::ranges::upper_bound(entries_, state, {}, &Entry::state);
   return {first, last};
@@ -96,6 +108,7 @@ void jJamTable::AddSpeeds(uint32_t state, std::vector<JamSpeed>& speeds) const {
 void jJamTable::SetSpeed(uint32_t state, JamSpeed speed) {
   if (!HasState(graph_, state)) return;
   finished_ = false;
+  NoteSpeedFor(state);
   entries_.push_back(
       {state, (speed.target & 0xFFFFFF) | (speed.speedKmh & kNoSpeed) << 24 | (use_ == kTraffic ? Entry::kSet : 0)});
 }

@@ -35,6 +35,16 @@ public:
   virtual void SetSpeed(uint32_t state, JamSpeed speed) = 0;
   // After the last speed.
   virtual void Finish() {}
+
+  // False for a state that is driven as the road cache says, which most are. Searches ask this before anything else.
+  bool HasSpeedFor(uint32_t state) const { return (hasSpeed_[state / 64] >> state % 64 & 1) != 0; }
+
+protected:
+  explicit jJamLayer(const jNdxGraph& graph);
+  void NoteSpeedFor(uint32_t state) { hasSpeed_[state / 64] |= uint64_t{1} << state % 64; }
+
+private:
+  std::vector<uint64_t> hasSpeed_;  // a bit for each state
 };
 
 class jJamDense final : public jJamLayer {
@@ -79,7 +89,7 @@ public:
 
   // One of usual speeds serves searches only: nobody else is told of them.
   enum Use { kTraffic, kUsual };
-  jJamTable(const jNdxGraph& graph, Use use) : graph_(graph), use_(use) {}
+  jJamTable(const jNdxGraph& graph, Use use) : jJamLayer(graph), graph_(graph), use_(use) {}
 
   std::span<const Entry> Entries() const { return entries_; }
   // Those of a state, the one without a target first.

@@ -90,8 +90,8 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   const size_t oldPassed = std::exchange(passed_, 0);
   const GeoRect oldBounds = std::exchange(bounds_, {});
 
-  const bool differs =
-      MakeFromRouteSet(reason, position, old) && RouteListChanged(std::span(old).subspan(oldPassed), records_);
+  const bool differs = MakeFromRouteSet(reason, position, old, oldPassed) &&
+                       RouteListChanged(std::span(old).subspan(oldPassed), records_);
   const bool isAskedFor =
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
   const bool isAccepted = isAskedFor || differs;
@@ -108,8 +108,8 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   return isAccepted;
 }
 
-bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* position,
-                                   const std::vector<jRouteRecord>& old) {
+bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* position, std::vector<jRouteRecord>& old,
+                                   size_t passed) {
   const std::vector<GeoPoint> points = points_ ? GetRoutePoints(*points_, position) : std::vector<GeoPoint>();
   for (const GeoPoint point : points) bounds_.ExtendByPoint(point);
   const int covering = points.size() >= 2 ? maps_.FindCoveringMap(points) : -1;
@@ -118,10 +118,10 @@ bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* posit
     startChart_ = firstLegChart_ = -1;
     return true;
   }
+  if (reason == MakeReason::kNewJams) return RecalcRoute(covering, position, std::span(old).subspan(passed));
   // The roads ahead have changed, even when the car still stands where the route begins.
   if (reason == MakeReason::kBypass && !legs_.empty()) legs_.erase(legs_.begin());
-  const bool forceCourse =
-      reason == MakeReason::kNewJams || reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart;
+  const bool forceCourse = reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart;
   MakeWithReuse({points, covering, position, forceCourse, settings_.detailedRoute}, old);
   return true;
 }

@@ -123,6 +123,10 @@ bool RouteKeeper::GetElementInfo(int chart, RouterKind layer, uint32_t element, 
   if (layer == RouterKind::kYards) {
     constexpr double kYardSpeedKmh = 5;
     info = {.meanSpeed = kYardSpeedKmh, .meanSpeedBack = kYardSpeedKmh};  // nothing else is known of a yard
+  } else {
+    const uint32_t along = jNdxGraph::StateOf(static_cast<int32_t>(element));
+    info.meanSpeed = router->Jams().MeanSpeedKmh(along);
+    info.meanSpeedBack = router->Jams().MeanSpeedKmh(jNdxGraph::ReverseOf(along));
   }
   const std::vector<bool>& flags = maker_->GetElementFlags(chart, layer);
   info.isOnRoute = element < flags.size() && flags[element];

@@ -87,7 +87,7 @@ public:
 
   // The router of a chart, which is made only when the chart is one of the first two of the route.
   std::shared_ptr<MapRouter> GetMapRouter(int chart, RouterKind layer) const;
-  // All about an element but its mean speeds. False when its router isn't loaded.
+  // All about an element. False when its router isn't loaded.
   bool GetElementInfo(int chart, RouterKind layer, uint32_t element, RoadElementInfo& info) const;
 
   // ---- Making the route

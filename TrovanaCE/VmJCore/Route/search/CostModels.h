@@ -10,7 +10,8 @@
 //   DearestTurn()            the most that a usual turn costs
 //   Approach(length, km/h)   the cost of getting to the graph, or on from it
 //
-// Where kTurnsAreAlike, a turn costs the same whatever road it is taken from.
+// Where kTurnsAreAlike, a turn costs the same whatever road it is taken from. The model of traffic tells that for each
+// state instead.
 //
 // Models of time also tell how long the elements of a found path take:
 //

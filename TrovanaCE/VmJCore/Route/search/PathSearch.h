@@ -271,10 +271,15 @@ inline void PathSearch::Reach(const jNdxGraph& graph, const Cost& cost, uint32_t
 // same junction: who got there before took every turn, for what the dearest one costs at most.
 template <class Cost>
 inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const {
+  const RoadState& road = graph.States()[state];
+  if (!cost.AllowsUturns() || !road.Has(RoadState::kOpenJunction)) return false;
+  const SearchTable::Label& reverse = table_[graph.ReverseOf(state)];
   if constexpr (Cost::kTurnsAreAlike) {
-    const RoadState& road = graph.States()[state];
-    return cost.AllowsUturns() && road.Has(RoadState::kOpenJunction) &&
-           reached + cost.Drive(state, road) >= table_[graph.ReverseOf(state)].cost + cost.DearestTurn();
+    return reached + cost.Drive(state, road) >= reverse.cost + cost.DearestTurn();
+  } else {
+    // Whoever came through traffic may have had another speed for each turn.
+    if (reverse.cost == SearchTable::kUnreached || (reverse.from & kBegins) || !cost.HasAlikeTurns(reverse.from))
+      return false;
+    return reached + cost.Drive(state, road) + cost.CheapestTurn(state, road) >= reverse.cost + cost.TurnSpread();
   }
-  return false;
 }

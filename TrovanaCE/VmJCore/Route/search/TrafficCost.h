@@ -17,14 +17,16 @@
 
 class DenseSpeeds {
 public:
-  explicit DenseSpeeds(const jJamDense& layer) : states_(layer.States()), links_(layer.Links()) {}
+  explicit DenseSpeeds(const jJamDense& layer) : layer_(layer), states_(layer.States()), links_(layer.Links()) {}
 
+  bool HasSpeedFor(uint32_t state) const { return layer_.HasSpeedFor(state); }
   uint32_t Of(uint32_t state) { return states_[state] & jJamLayer::kNoSpeed; }
   uint32_t Towards(uint32_t state, RoadLink, uint32_t place) {
     return place == kUturn ? states_[state] : links_[place];
   }
 
 private:
+  const jJamDense& layer_;
   std::span<const uint8_t> states_;
   std::span<const uint8_t> links_;
 };
@@ -35,6 +37,9 @@ public:
   TableSpeeds(const jNdxCache& cache, const jJamTable* traffic, const jJamTable* usual)
       : cache_(cache), traffic_(traffic), usual_(usual) {}
 
+  bool HasSpeedFor(uint32_t state) const {
+    return (traffic_ && traffic_->HasSpeedFor(state)) || (usual_ && usual_->HasSpeedFor(state));
+  }
   uint32_t Of(uint32_t state) {
     if (state != state_) Find(state);
     return speed_;
@@ -91,7 +96,7 @@ public:
   bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
 
   // What the turns don't tell.
-  uint32_t Drive(uint32_t state, const RoadState& road) {
+  uint32_t Drive(uint32_t state, const RoadState& road) const {
     if (road.Has(RoadState::kClosed)) return road.driveTime;
     if (taste_.smoothing == 0) return 0;
     const uint32_t element = jNdxGraph::ElementOf(state);
@@ -103,18 +108,26 @@ public:
   }
   void Leave(uint32_t state) {
     state_ = state;
-    length_ = graph_.Length(jNdxGraph::ElementOf(state));
+    const RoadState& road = graph_.States()[state];
+    isAsUsual_ = IsAsUsual(state, road);
+    usualTime_ = road.driveTime;
+    if (!isAsUsual_) length_ = graph_.Length(jNdxGraph::ElementOf(state));
   }
   uint32_t Turn(RoadLink link, uint32_t place) {
+    if (isAsUsual_) return Smoothed(uint64_t{usualTime_} + Avoided(turns_.Of(link)));
     const uint32_t towards = speeds_.Towards(state_, link, place);
     const uint32_t speed = towards & jJamLayer::kNoSpeed;
     if (speed == jJamLayer::kNoSpeed) return TimeOf(state_);
     uint64_t time = TimeAt(length_, speed);
-    if (!(towards & jJamDense::kSet) || taste_.turnAvoidance != 0) {
-      const uint64_t turn = turns_.Of(link);
-      time += turn + taste_.turnAvoidance * turn / 255;
-    }
-    return static_cast<uint32_t>((255 - taste_.smoothing) * std::min<uint64_t>(time, kNeverCost) / 255);
+    if (!(towards & jJamDense::kSet) || taste_.turnAvoidance != 0) time += Avoided(turns_.Of(link));
+    return Smoothed(time);
+  }
+  // True when all turns from the state differ by no more than TurnSpread.
+  bool HasAlikeTurns(uint32_t state) const { return !speeds_.HasSpeedFor(state); }
+  uint32_t TurnSpread() const { return Avoided(turns_.Dearest()); }
+  // No turn from the state costs less.
+  uint32_t CheapestTurn(uint32_t state, const RoadState& road) const {
+    return IsAsUsual(state, road) ? Smoothed(road.driveTime) : 0;
   }
   // With smoothing, a turn that traffic has closed can still be taken, at this cost.
   uint32_t ClosedTurn() const { return (255 - taste_.smoothing) * kNeverCost / 255; }
@@ -128,12 +141,24 @@ public:
   }
 
 private:
+  // True when the graph's own time for the element holds.
+  bool IsAsUsual(uint32_t state, const RoadState& road) const {
+    return !road.Has(RoadState::kClosed) && !speeds_.HasSpeedFor(state);
+  }
+  uint32_t Avoided(uint32_t turn) const { return turn + taste_.turnAvoidance * turn / 255; }
+  uint32_t Smoothed(uint64_t time) const {
+    return (255 - taste_.smoothing) * static_cast<uint32_t>(std::min<uint64_t>(time, kNeverCost)) / 255;
+  }
+
   const jNdxGraph& graph_;
   const jNdxCache& cache_;
   Speeds speeds_;
   const TurnCosts turns_;
   const bool allowsUturns_;
   const TrafficTaste taste_;
+  // Of the state that is being left.
   uint32_t state_ = 0;
-  uint32_t length_ = 0;
+  bool isAsUsual_ = false;
+  uint32_t usualTime_ = 0;
+  uint32_t length_ = 0;  // unless it is as usual
 };

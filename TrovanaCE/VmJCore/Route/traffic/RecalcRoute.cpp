@@ -1,0 +1,67 @@
+// The part of the route maker that answers new jams: it routes only the stretch ahead of the car again.
+#include <algorithm>
+
+#include "TrUtils/ErrorLog.h"
+#include "VmJCore/Route/JamStore.h"
+#include "VmJCore/Route/make/RouteMaker.h"
+#include "VmJCore/Route/traffic/ElasticTail.h"
+
+namespace {
+
+constexpr double kJamsAgeSec = 30 * 60;
+
+// False when the chart has a new road update, or jams that are much newer than those that the leg was routed with. The
+// leg's state is then renewed.
+bool JamStateUnchanged(JamStore& jams, int chart, std::array<double, 2>& state) {
+  JamTimes times;
+  if (!jams.GetChartTimes(chart, times)) return true;
+  const bool hasNewUpdate = times.roadGraph != 0 && times.roadGraph != state[1];
+  if (!hasNewUpdate && times.jams - state[0] < kJamsAgeSec) return true;
+  state = {static_cast<double>(times.jams), static_cast<double>(times.roadGraph)};
+  return false;
+}
+
+void EndLegWith(jRouteSegment& leg, const jRouteRecord& last) {
+  leg.finish.point = last.finish.point;
+  leg.finish.courseDeg = last.finish.courseDeg;
+  leg.finish.chart = last.chart;
+  leg.finish.kind = last.finishKind;
+}
+
+}  // namespace
+
+bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed) {
+  if (legs_.empty() || followed.empty()) return false;
+  jRouteSegment& known = legs_.front();
+  const GeoPoint ends[] = {known.start.point, known.finish.point};
+  jRouteSegment leg = BuildLegs(maps_, {ends, coveringChart, position, true, settings_.detailedRoute, known.start.kind,
+                                        known.finish.kind})
+                          .front();
+
+  // Usually the new stretch ends where the route leaves the car's chart; now and then it runs to the end of the leg.
+  const bool isRestricted =
+      startChart_ == firstLegChart_ || !setup_.jams || JamStateUnchanged(*setup_.jams, leg.chart, known.jamState);
+  if (!isRestricted) LogPrintf("MRFS:recalc general");
+  startChart_ = leg.start.chart;
+  firstLegChart_ = leg.chart;
+  const auto rest = std::ranges::find_if(followed, [&](const jRouteRecord& record) {
+    return record.leg != 0 || (isRestricted && record.chart != leg.start.chart);
+  });
+  const auto oldPiece = std::find_if(followed.begin(), rest, [&](const jRouteRecord& record) {
+    return record.layer == RouterKind::kRoads && record.chart == leg.start.chart;
+  });
+  if (oldPiece == rest) return false;
+  EndLegWith(leg, *(rest - 1));
+  if (isRestricted) leg.chart = leg.finish.chartOfPoint = leg.start.chart;
+
+  std::vector<jRouteRecord> made = AssembleLeg(Context(), leg, &*oldPiece);
+  const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
+  if (newPiece == made.end()) return false;
+  const bool beginsInYard = newPiece != made.begin();
+  if (beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece)) return false;
+
+  records_ = std::move(made);
+  records_.insert(records_.end(), rest, followed.end());
+  known.start = leg.start;
+  return true;
+}

@@ -1,0 +1,72 @@
+#include "online/updates/DownloadStatusDlg.h"
+
+#include "controls/dialogs/TrMenuDialog.h"
+#include "controls/lists/ScrollListElement.h"
+#include "online/updates/MapUpdateClient.h"
+
+namespace {
+
+constexpr uint32_t kRefreshTimer = 432, kRefreshMs = 1000;
+constexpr int32_t kNothingToShow = -2;
+
+class DownloadStatusDlg final : public TrMenuDialog {
+public:
+  DownloadStatusDlg(TrDialog* owner, MapUpdateClient& client) : TrMenuDialog(owner, u"dnlstatus"), client_(client) {
+    SetActionHandler(u"interrupt", [this] { OnInterrupt(); });
+    FillItems();
+  }
+
+private:
+  bool OnInit() override {
+    if (!TrMenuDialog::OnInit()) return false;
+    SetTimer(kRefreshTimer, kRefreshMs);
+    return true;
+  }
+  void OnTimer(uint32_t id) override {
+    TrMenuDialog::OnTimer(id);
+    if (id == kRefreshTimer) Refresh();
+  }
+  void OnEdit() override {}  // a tap only selects
+
+  void OnInterrupt() {
+    const SettingsNode* item = GetSelectedItem().item;
+    if (!item) return;
+    client_.Interrupt(item->key);
+    Refresh();
+  }
+
+  void FillItems() {
+    items_.Clear();
+    for (const auto& [title, download] : client_.GetDownloads()) items_.AddProgress(title, download.percent, false);
+    if (items_.IsEmpty()) items_.AddProgress({}, kNothingToShow, false);
+    SetItems(items_);
+  }
+
+  // While the same downloads are listed only their values change, so the list keeps its place and its selection.
+  void Refresh() {
+    const MapUpdateClient::Downloads& downloads = client_.GetDownloads();
+    if (std::ranges::equal(items_, downloads, {}, &SettingsNode::key, [](const auto& entry) { return entry.first; })) {
+      for (SettingsNode& item : items_) item.value = downloads.at(item.key).percent;
+      RefreshRows();
+    } else {
+      const int selected = GetSelectedIndex();
+      FillItems();
+      if (selected >= 0 && GetList()) GetList()->SelectIndex(selected);
+    }
+    Paint();
+  }
+
+  MapUpdateClient& client_;
+  SettingsList items_;
+};
+
+}  // namespace
+
+bool RunDownloadStatusDlg(TrDialog* owner, MapUpdateClient& client, std::u16string* next) {
+  DownloadStatusDlg dialog(owner, client);
+  dialog.DoModal();
+  const std::u16string& result = dialog.GetResultText();
+  if (result == u"menu_back") return false;
+  if (next) *next = result;
+  return result.empty();
+}

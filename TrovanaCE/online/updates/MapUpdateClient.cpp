@@ -1,0 +1,161 @@
+#include "online/updates/MapUpdateClient.h"
+
+#include <utility>
+
+#include "TrUtils/ByteStream.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/TimeUtils.h"
+#include "controls/dialogs/TrMenuDialog.h"
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "mapdata/InstalledMaps.h"
+#include "mapdata/packages/PackageManager.h"
+
+namespace {
+
+constexpr int kRetries = 3;
+constexpr double kPostponedDays = 1;
+
+bool IsInstalled(const CatalogItem& item, std::span<const MapFileInfo> installed) {
+  return std::ranges::any_of(installed, [&](const MapFileInfo& map) {
+    return map.mapId == static_cast<int32_t>(item.mapId) &&
+           std::pair<int64_t, int64_t>(map.version, map.subversion) >=
+               std::pair<int64_t, int64_t>(item.version, item.subversion);
+  });
+}
+
+bool InstallPackage(std::u16string_view path) {
+  PackageManager* const packages = GetCoreContext().workSpace->GetPackages();
+  PackageInfo package;
+  if (packages && package.Load(path)) {
+    // The manager deletes the archive unless the installation fails.
+    FileRecord left;
+    if (packages->AddPackage(package, PackageManager::kDeleteSource) || !GetFileRecord(path, left)) {
+      GetApp().SetDefaultVoice();  // a new voice can be chosen at once
+      return true;
+    }
+  }
+  platform::DeleteFile(path);  // or the next download would take it for complete
+  return false;
+}
+
+}  // namespace
+
+std::vector<CatalogItem> SelectNewCatalogItems(std::vector<CatalogItem> catalog, std::span<const MapFileInfo> installed,
+                                               std::span<const uint32_t> wantedIds) {
+  const bool hasMaps = std::ranges::count(catalog, CatalogItem::kMap, &CatalogItem::kind) != 0;
+  std::erase_if(catalog, [&](const CatalogItem& item) {
+    const bool isWanted = wantedIds.empty() || std::ranges::count(wantedIds, item.mapId) != 0;
+    return !isWanted || (hasMaps && IsInstalled(item, installed));
+  });
+  return catalog;
+}
+
+MapUpdateClient::~MapUpdateClient() { processes_.RemoveTask(static_cast<Job*>(this)); }
+
+// The catalog
+
+void MapUpdateClient::RequestCatalog(CatalogQuery query, std::vector<uint32_t> wantedIds) {
+  // An automatic check must not take the place of one that the user is waiting for.
+  if (!wantedIds.empty() && (isOffering_ || (request_.IsRunning() && wantedIds_.empty()))) return;
+  wantedIds_ = std::move(wantedIds);
+  request_ = processes_.AddSession(ResCatalog::CreateSession(*this, UsersRequest(), query));
+}
+
+void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data, const SrvProtRequest&) {
+  MemoryReader stream(data.data(), data.size());
+  std::vector<CatalogItem> catalog;
+  if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
+  isAutomaticOffer_ = !wantedIds_.empty();
+  if (!isAutomaticOffer_) GetApp().SetWaitActive(false);
+  newItems_ = SelectNewCatalogItems(std::move(catalog), ListMapFiles(), wantedIds_);
+  if (isAutomaticOffer_) {
+    std::erase_if(newItems_, [this](const CatalogItem& item) {
+      const auto known = downloads_.find(item.title);
+      return known != downloads_.end() && known->second.session.IsRunning();
+    });
+    if (newItems_.empty()) return;
+  }
+  // The offer waits for the manager, so that the box which says that the program is busy has gone by then.
+  if (!std::exchange(isOffering_, true)) processes_.AddJob(this);
+}
+
+void MapUpdateClient::OnError(ErrorClass) {
+  if (!wantedIds_.empty()) return;
+  GetApp().SetWaitActive(false);
+  GetApp().ShowMessage(u"@say_error_map_update");
+}
+
+// The offer
+
+void MapUpdateClient::Start() {
+  Owner()->OnJobFinished(this);
+  failures_ = 0;
+  const std::vector<CatalogItem> items = std::move(newItems_);
+  const bool hasStarted = isAutomaticOffer_ ? AskForAll(items) : LetUserChoose(items);
+  isOffering_ = false;
+  if (hasStarted) GetApp().ShowDownloadStatus(nullptr, nullptr);
+  GetApp().RedrawMap(true);
+}
+
+bool MapUpdateClient::LetUserChoose(std::span<const CatalogItem> items) {
+  if (items.empty()) {
+    GetApp().ShowMessage(u"@say_no_new_maps");
+    return false;
+  }
+  SettingsList boxes;
+  for (const CatalogItem& item : items) {
+    boxes.AddBool(FormatWide(u"%s %d.%d", item.title, item.version, item.subversion), false, false);
+  }
+  TrMenuDialog dialog(nullptr, u"dnldialog");
+  dialog.SetItems(boxes);
+  dialog.DoModal();
+  if (dialog.WasLeft()) return false;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (boxes.At(i).IsChecked()) StartDownload(items[i], MapsPath());
+  }
+  return std::ranges::any_of(boxes, &SettingsNode::IsChecked);
+}
+
+bool MapUpdateClient::AskForAll(std::span<const CatalogItem> items) {
+  if (GetApp().ShowMessage(u"@say_new_maps_avaible", MessageButtons::kYesNo) != MessageAnswer::kYes) {
+    GetApp().SetMapUpdateTime(OleNow() + kPostponedDays);
+    return false;
+  }
+  for (const CatalogItem& item : items)
+    StartDownload(item, item.kind == CatalogItem::kPackage ? GetProgramDir() : MapsPath());
+  return true;
+}
+
+// The downloads
+
+void MapUpdateClient::StartDownload(const CatalogItem& item, std::u16string folder) {
+  Download& download = downloads_[item.title];
+  if (download.session.IsRunning()) return;  // two of them would write to one file
+  DownloadListener& listener = *this;
+  download.session = processes_.AddSession(std::make_unique<RscUploader>(listener, UsersRequest(), item, folder));
+  download.folder = std::move(folder);
+  download.percent = 0;
+}
+
+void MapUpdateClient::OnProgress(const CatalogItem& item, uint32_t received) {
+  downloads_[item.title].percent = static_cast<int32_t>(static_cast<double>(received) / item.fileSize * 100);
+}
+
+void MapUpdateClient::OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) {
+  const bool isInstalled =
+      item.kind == CatalogItem::kPackage ? InstallPackage(temporaryPath) : GetApp().InstallMapPackage(temporaryPath);
+  downloads_[item.title].percent = isInstalled ? 100 : Download::kFailed;
+}
+
+void MapUpdateClient::OnDownloadFailed(const CatalogItem& item, ErrorClass) {
+  Download& download = downloads_[item.title];
+  if (++failures_ <= kRetries) return StartDownload(item, download.folder);
+  download.percent = Download::kFailed;
+}
+
+void MapUpdateClient::Interrupt(std::u16string_view title) {
+  const auto found = downloads_.find(title);
+  if (found != downloads_.end() && found->second.session.IsRunning()) downloads_.erase(found);
+}

@@ -1,0 +1,61 @@
+// Keeps maps and packages up to date: it asks the catalog what is newer than what is installed, lets the user choose,
+// downloads the chosen items side by side, and installs each when it is complete. Core thread only.
+#pragma once
+
+#include <map>
+
+#include "core/AppTypes.h"
+#include "netsvc/update/RscUploader.h"
+
+struct MapFileInfo;
+
+// In the catalog's order. With wanted ids, only maps that have one of them.
+std::vector<CatalogItem> SelectNewCatalogItems(std::vector<CatalogItem> catalog, std::span<const MapFileInfo> installed,
+                                               std::span<const uint32_t> wantedIds);
+
+class MapUpdateClient final : private DataRequestClient, private DownloadListener, private Job {
+public:
+  struct Download {
+    static constexpr int32_t kFailed = -1;
+
+    SessionHandle session;
+    std::u16string folder;
+    int32_t percent = 0;
+  };
+  using Downloads = std::map<std::u16string, Download, std::less<>>;  // by title
+
+  explicit MapUpdateClient(SrvProtProcessManager& processes) : processes_(processes) {}
+  ~MapUpdateClient() override;
+
+  // Without map ids the user gets a list to choose from. With them the check is automatic: it says nothing unless one of
+  // these maps has a newer version, and then asks once for all.
+  void RequestCatalog(CatalogQuery query, std::vector<uint32_t> wantedIds = {});
+  void CancelRequest() { request_.Cancel(); }
+
+  // Finished and failed ones stay listed.
+  const Downloads& GetDownloads() const { return downloads_; }
+  // Stops a download that runs and takes it off the list. What it has fetched is kept for a later one.
+  void Interrupt(std::u16string_view title);
+
+private:
+  void OnData(std::u16string_view, std::span<const uint8_t> data, const SrvProtRequest&) override;
+  void OnError(ErrorClass error) override;
+  void OnProgress(const CatalogItem& item, uint32_t received) override;
+  void OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) override;
+  void OnDownloadFailed(const CatalogItem& item, ErrorClass error) override;
+  void Start() override;
+
+  // Both answer whether a download was started.
+  bool LetUserChoose(std::span<const CatalogItem> items);
+  bool AskForAll(std::span<const CatalogItem> items);
+  void StartDownload(const CatalogItem& item, std::u16string folder);
+
+  SrvProtProcessManager& processes_;
+  SessionHandle request_;
+  std::vector<uint32_t> wantedIds_;
+  std::vector<CatalogItem> newItems_;
+  bool isOffering_ = false;  // the new items are about to be shown, or on the screen
+  bool isAutomaticOffer_ = false;
+  int failures_ = 0;  // of all downloads since the last offer
+  Downloads downloads_;
+};

@@ -1,0 +1,212 @@
+// Traffic in the whole program, with navserv as its server.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <set>
+
+#include "TrUtils/ByteStream.h"
+#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/RouteManager.h"
+#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/graph/jRouUpdate.h"
+#include "core/TrApp.h"
+#include "navi/TrNaviView.h"
+#include "platform/Clock.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+#include "support/TestServer.h"
+
+namespace {
+
+using navserv::Fault;
+
+// Across the capital.
+constexpr GeoPoint kStart = {46.492, -14.014}, kFinish = {46.509, -13.985};
+
+struct TrafficTest : testing::Test {
+  TrafficTest() {
+    story.Start();
+    story.Do([] {
+      GetApp().SetRouteStart(kStart);
+      GetApp().SetRouteFinish(kFinish);
+    });
+    story.Wait(4000);
+    usual = Route();
+    middle = usual.ways[usual.ways.size() / 2];
+  }
+
+  static const jRouteAccess& Access() { return GetCoreContext().view->GetRouteManager()->GetRouteAccess(); }
+  static jRouteRecord Route() {
+    const auto records = Access().Records();
+    return *std::ranges::find(records, RouterKind::kRoads, &jRouteRecord::layer);
+  }
+  static bool RouteTakes(int32_t way) { return std::ranges::count(Route().ways, way) != 0; }
+
+  void ServeJam(int32_t way, int speedKmh, int minutes = 90) {
+    server.Put("1.jams", std::to_string(way) + " 0 " + std::to_string(minutes) + " " + std::to_string(speedKmh));
+    Refresh();
+  }
+  void Refresh() {
+    story.Command(u"rs_refresh");
+    story.Wait(2500);
+  }
+  void LetPassMinutes(int minutes) { platform::SetUtcMicros(platform::UtcMicros() + minutes * 60'000'000LL); }
+
+  Story story{{.started = false}};
+  TestServer server;
+  jRouteRecord usual;
+  int32_t middle = 0;
+};
+
+bool IsRed(const uint8_t* pixel) { return pixel[2] > 240 && pixel[1] < 60 && pixel[0] < 20; }
+
+}  // namespace
+
+TEST_F(TrafficTest, ASmallJamChangesTheTimeAndALargeOneTheWayUntilItIsStale) {
+  const double usualKmh = usual.items[usual.ways.size() / 2].speed * 3.6;
+  ServeJam(middle, static_cast<int>(usualKmh / 2));
+  EXPECT_EQ(Route().ways, usual.ways);
+  EXPECT_GT(Route().timeSec, usual.timeSec + 1);
+
+  ServeJam(middle, 1);
+  EXPECT_FALSE(RouteTakes(middle));
+
+  server.SetFault("jams", {Fault::kRefuse});
+  story.Restart();
+  story.Wait(4000);
+  EXPECT_FALSE(RouteTakes(middle));
+  story.Stop();
+  LetPassMinutes(61);
+  story.Start();
+  EXPECT_EQ(Route().ways, usual.ways);
+}
+
+TEST_F(TrafficTest, AClosureAndARoadUpdateMoveTheRoute) {
+  MemoryByteStream update;
+  update.Write("CUPD", 4);
+  update.WriteValue(std::array<uint32_t, 4>{4, 1, 0, 0});
+  update.WriteValue(uint16_t{0});
+  update.WriteValue(std::array<uint32_t, 5>{0, 0, 1, static_cast<uint32_t>(std::abs(middle)) << 8, 0});
+  server.Put("1.upd", update.Bytes());
+  Refresh();
+  EXPECT_FALSE(RouteTakes(middle));
+
+  const int32_t other = Route().ways[Route().ways.size() / 3];
+  ServeJam(other, 0);
+  EXPECT_FALSE(RouteTakes(other));
+  EXPECT_FALSE(RouteTakes(middle));
+}
+
+TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {
+  // The longest straight piece of the route.
+  size_t longest = 1;
+  const auto length = [&](size_t i) {
+    return std::hypot(usual.points[i].x - usual.points[i - 1].x, usual.points[i].y - usual.points[i - 1].y);
+  };
+  for (size_t i = 1; i < usual.points.size(); ++i) longest = length(i) > length(longest) ? i : longest;
+  const int32_t way = usual.ways[std::ranges::upper_bound(usual.firstPoints, longest) - usual.firstPoints.begin() - 1];
+  const GeoPoint from = usual.ToGeo(usual.points[longest - 1]), to = usual.ToGeo(usual.points[longest]);
+  story.Do([&] {
+    GetApp().DeleteRoute();
+    GetApp().SetJamsView(JamsView::kColors);
+    GetCoreContext().view->SetCamera({.scale = 10000, .centre = {(from.lat + to.lat) / 2, (from.lon + to.lon) / 2}},
+                                     false);
+  });
+  story.Restart();
+
+  // The red pixels on a line from the middle of the road to its right, or to its left.
+  const auto redBeside = [&](int side) {
+    const PointD a = GetApp().GetCamera()->GeoToScreen(from), b = GetApp().GetCamera()->GeoToScreen(to);
+    const double scale = side / VectorLength({b.x - a.x, b.y - a.y});
+    const ScreenPicture picture = story.Picture();
+    int count = 0;
+    for (int i = 1; i < 25; ++i) {
+      count += IsRed(picture.At(static_cast<int>((a.x + b.x) / 2 - (b.y - a.y) * scale * i),
+                                static_cast<int>((a.y + b.y) / 2 + (b.x - a.x) * scale * i)));
+    }
+    return count;
+  };
+  ServeJam(way, 3);
+  EXPECT_GT(redBeside(1), 1);
+  EXPECT_EQ(redBeside(-1), 0);
+  ServeJam(-way, 3);
+  EXPECT_EQ(redBeside(1), 0);
+  EXPECT_GT(redBeside(-1), 1);
+  story.Do([] { GetApp().SetJamsShown(false); });
+  story.Wait(500);
+  EXPECT_EQ(redBeside(-1), 0);
+}
+
+TEST_F(TrafficTest, TheBypassLeavesTheRoadAhead) {
+  DriveRoute(story, Access(), 20);
+  const std::vector<int32_t> before = Route().ways;
+  story.Command(u"alter");
+  const std::vector<int32_t> after = Route().ways;
+  EXPECT_FALSE(std::ranges::equal(after, std::span(before).last(std::min(before.size(), after.size()))));
+  Refresh();
+  EXPECT_EQ(Route().ways, after);
+}
+
+TEST_F(TrafficTest, ADrivesPassagesArriveOnceAfterAnOutage) {
+  server.SetFault("passages", {Fault::kRefuse});
+  DriveRoute(story, Access(), 90);
+  story.Restart();
+  server.SetFault("passages", {});
+  story.Wait(70'000);
+  server.Exchanges("passages");
+  std::istringstream lines(server.Get("passages.txt"));
+  std::set<std::string> seen;
+  for (std::string line; std::getline(lines, line);) {
+    EXPECT_TRUE(seen.insert(line).second) << line;
+    EXPECT_NE(std::ranges::count(usual.ways, std::stoi(line.substr(2))), 0) << line;
+  }
+  EXPECT_GE(seen.size(), 3u);
+}
+
+TEST_F(TrafficTest, ADriverWhoStandsIsAskedAndTheYesIsSent) {
+  DriveRoute(story, Access(), 20);
+  const CarPosition car = GetApp().GetCarPosition();
+  for (int second = 0; second < 600 && !ScreenShows(u"traffic jam here"); ++second) {
+    Fix(story, car.point);
+    story.Wait(1000);
+  }
+  TapOn(story, u"SEND_JAM_MB_OK");
+  EXPECT_FALSE(ScreenShows(u"traffic jam here"));
+  story.Wait(35'000);
+  server.Exchanges("passages");
+  EXPECT_NE(server.Get("passages.txt").find(" 0\n"), std::string::npos);
+
+  story.Do([] { GetApp().AskSendJam(); });
+  story.Wait(19'000);
+  EXPECT_TRUE(ScreenShows(u"traffic jam here"));
+  story.Wait(5000);
+  EXPECT_FALSE(ScreenShows(u"traffic jam here"));
+}
+
+TEST_F(TrafficTest, TheJamScreenTellsHowTheLastDownloadWent) {
+  struct Case {
+    Fault fault;
+    std::u16string text;
+    int icon;
+  };
+  const Case cases[] = {{{Fault::kRefuse}, u"No connection to the server", 6},
+                        {{Fault::kCode, 7}, u"Check your login and password", 6},
+                        {{Fault::kCut, 3}, u"No connection to the server", 6},
+                        {{Fault::kTrickle}, u"Up to date", 1},
+                        {{Fault::kStall, 2}, u"Loading", 5}};
+  for (const Case& c : cases) {
+    server.SetFault("jams", c.fault);
+    Refresh();
+    EXPECT_EQ(GetApp().GetJamsState(), c.icon);
+    story.Command(u"rs_info");
+    EXPECT_TRUE(ScreenShows(c.text)) << c.icon;
+    ASSERT_TRUE(CloseScreens(story));
+  }
+
+  // The server still stalls: the map moves all the same, and the program ends without waiting for it.
+  const ScreenPicture before = story.Picture();
+  story.Drag({300, 200}, {400, 260});
+  EXPECT_FALSE(story.Picture() == before);
+  story.Stop();
+  EXPECT_TRUE(TcpSocket::WaitForWorkers(0));
+}

@@ -1,0 +1,159 @@
+// Downloading and installing maps and voices in the whole program, with navserv as its server.
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "TrUtils/TimeUtils.h"
+#include "charts/Charts.h"
+#include "core/TrApp.h"
+#include "mapdata/InstalledMaps.h"
+#include "mapdata/MapsDocument.h"
+#include "online/updates/MapUpdateClient.h"
+#include "support/StoryScreens.h"
+#include "support/TestServer.h"
+#include "support/TestZip.h"
+
+namespace {
+
+using navserv::Fault;
+
+constexpr GeoPoint kStart = {46.492, -14.014}, kFinish = {46.509, -13.985};
+
+// While it lives no file of the process grows beyond the size.
+struct FileSizeLimit {
+  explicit FileSizeLimit(rlim_t size) {
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {size, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FileSizeLimit() {
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+  }
+  void (*handler)(int) = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit before;
+};
+
+struct UpdatesTest : testing::Test {
+  UpdatesTest() {
+    static const demo::Country country = [] {
+      demo::Country made = demo::MakeCountry({});
+      made.regions[0].edition = 1;
+      return made;
+    }();
+    EXPECT_TRUE(demo::WriteRegionChart(country, country.regions[0], 1, u"\\TestServer\\West.trmap"));
+    server.Put("catalog.txt", "4|1|1|1|Newer|West.trmap\n4|2|1|0|Known|West.trmap\n");
+    story.Start();
+  }
+
+  static int Edition() {
+    const MapsDocument& maps = *GetCoreContext().maps;
+    return maps.GetChart(maps.FindChartAt(kStart))->subversion;
+  }
+  void MakeRoute() {
+    story.Do([] {
+      GetApp().SetRouteStart(kStart);
+      GetApp().SetRouteFinish(kFinish);
+    });
+  }
+  void Download(std::u16string_view row) {
+    story.Command(u"downloadmaps");
+    ASSERT_TRUE(story.WaitUntil([] { return ScreenName() == u"dnldialog"; }, 10'000));
+    EXPECT_FALSE(ScreenShows(u"Known"));
+    TapOn(story, row);
+    TapOn(story, u"StdButtonNext");
+    ASSERT_EQ(ScreenName(), u"dnlstatus");
+    story.Wait(15'000);
+  }
+
+  Story story{{.started = false}};
+  TestServer server;
+};
+
+}  // namespace
+
+TEST(Updates, OnlyNewerVersionsAreOffered) {
+  const MapFileInfo installed[] = {{.version = 3, .subversion = 5, .mapId = 7, .path = {}, .title = {}}};
+  const auto isNew = [&](uint32_t mapId, uint32_t version, uint32_t subversion, std::vector<uint32_t> wanted = {}) {
+    CatalogItem item;
+    item.kind = CatalogItem::kMap;
+    std::tie(item.mapId, item.version, item.subversion) = std::tie(mapId, version, subversion);
+    return !SelectNewCatalogItems({item}, installed, wanted).empty();
+  };
+  EXPECT_FALSE(isNew(7, 3, 5) || isNew(7, 3, 4) || isNew(7, 2, 9) || isNew(8, 1, 0, {7}));
+  EXPECT_TRUE(isNew(7, 3, 6) && isNew(7, 4, 0, {7}) && isNew(8, 1, 0));
+}
+
+TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
+  server.SetFault("items", {Fault::kCut, 100'000}, 2);
+  MakeRoute();
+  ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
+  TapOn(story, u"Yes");
+  story.Wait(15'000);
+  EXPECT_TRUE(ScreenShows(u"100%"));
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_EQ(Edition(), 1);
+  EXPECT_TRUE(GetApp().IsRoute());
+  EXPECT_TRUE(story.Device().Read("TrMaps/West.trmap") == server.Get("West.trmap"));
+  size_t sent = 0;
+  for (const navserv::Exchange& exchange : server.Exchanges("items")) sent += exchange.sent.size();
+  EXPECT_LT(sent, server.Get("West.trmap").size() + 2 * RscUploader::kBlockSize);
+
+  story.Command(u"downloadmaps");
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"up to date"); }, 10'000));
+}
+
+TEST_F(UpdatesTest, ANoPutsTheQuestionOffForADay) {
+  MakeRoute();
+  ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
+  TapOn(story, u"No");
+  EXPECT_NEAR(GetApp().GetMapUpdateTime(), OleNow() + 1, 0.001);
+  story.Restart();
+  story.Wait(8000);
+  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_TRUE(server.Exchanges("items").empty());
+}
+
+TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
+  server.SetFault("items", {Fault::kCut, 40'000});
+  Download(u"Newer 1.1");
+  EXPECT_EQ(server.Exchanges("items").size(), 4u);
+  EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(u"Newer").percent, -1);
+  ASSERT_TRUE(CloseScreens(story));
+
+  server.SetFault("items", {Fault::kStall, 40'000});
+  Download(u"Newer 1.1");
+  TapOn(story, u"Newer");
+  story.Wait(2500);
+  TapOn(story, u"interrupt");
+  EXPECT_FALSE(ScreenShows(u"Newer"));
+  story.Restart();
+  EXPECT_EQ(Edition(), 0);
+  MakeRoute();
+  EXPECT_TRUE(GetApp().IsRoute());
+}
+
+TEST_F(UpdatesTest, AFullDiskLeavesTheOldChart) {
+  const FileSizeLimit fullDisk(100'000);
+  Download(u"Newer 1.1");
+  EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(u"Newer").percent, -1);
+  EXPECT_EQ(Edition(), 0);
+}
+
+TEST_F(UpdatesTest, AVoiceIsInstalledAndCanBeChosen) {
+  const std::u16string description = u"Id=en_new\nName=Newcomer\nFolder=en\\new\nData=0\nPackageType=1\nVersion=1\n";
+  WriteTestZip(
+      (server.Folder() / "voice.pkg").string(),
+      {{"pkg.ini", {reinterpret_cast<const char*>(description.data()), description.size() * 2}}, {"tick.wav", "RIFF"}});
+  server.Put("catalog.txt", "3|0|1|0|Voice|voice.pkg\n");
+  Download(u"Voice 1.0");
+  EXPECT_EQ(story.Device().Read("Voice/en/new/tick.wav"), "RIFF");
+  EXPECT_EQ(std::ranges::count(GetApp().GetVoicePacks(), u"Newcomer"), 1);
+}
+
+TEST_F(UpdatesTest, WithoutAServerTheUserIsTold) {
+  server.SetFault("catalog", {Fault::kRefuse});
+  story.Command(u"downloadmaps");
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"could not be loaded"); }, 10'000));
+}

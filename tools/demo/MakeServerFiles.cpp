@@ -1,0 +1,88 @@
+#include "MakeServerFiles.h"
+
+#include <cstring>
+
+#include "TrUtils/CodePage.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/UtilFile.h"
+#include "ZipWriter.h"
+#include "charts/Charts.h"
+#include "country/Chance.h"
+
+namespace {
+
+constexpr std::u16string_view kFolder = u"\\Server\\";
+
+std::u16string ServerPath(std::u16string_view name) { return std::u16string(kFolder).append(name); }
+
+bool WriteText(const std::u16string& path, const std::string& text) {
+  return WriteWholeFile(path, text.data(), text.size());
+}
+
+// The rush hour: the great roads into the town are slow, some of them all but stand, and the way out is mostly free. A
+// street is much the same over its whole length.
+std::string RushHour(const demo::Region& region) {
+  constexpr int kMinutes = 60;
+  const demo::Town& town = region.MainTown();
+  std::string lines;
+  for (size_t i = 0; i < region.roads.size(); ++i) {
+    const demo::Road& road = region.roads[i];
+    const double fromStart = Distance(road.points.front(), town.centre),
+                 fromEnd = Distance(road.points.back(), town.centre);
+    if (road.grade > demo::LineKind::kSecondaryRoad || std::min(fromStart, fromEnd) > 1.2 * town.radius) continue;
+    demo::Chance street(road.street), piece(i);
+    const double inwardShare = street.OneIn(3) ? 0.12 : street.Between(0.35, 0.8);
+    // On the ring it is one of the two ways round that is slow.
+    const demo::Vec way = road.points.back() - road.points.front(), out = road.points.front() - town.centre;
+    const bool isRing = std::abs(fromEnd - fromStart) < Length(way) / 2;
+    const bool isSlowAlong = isRing ? way.x * out.y > way.y * out.x : fromEnd < fromStart;
+    for (const int direction : {1, -1}) {
+      if (direction < 0 && road.isOneWay) continue;
+      const bool leadsIn = isSlowAlong == (direction > 0);
+      const auto speed = static_cast<int>(road.speedKmh * (leadsIn ? inwardShare * piece.Between(0.85, 1.15) : 1));
+      lines += std::to_string(direction * static_cast<int>(i + 1)) + " 0 " + std::to_string(kMinutes) + " " +
+               std::to_string(std::max(speed, 3)) + "\n";
+    }
+  }
+  return lines;
+}
+
+std::string VoiceDescription(const std::string& name) {
+  const std::u16string text = u"\uFEFF" + MbToWcs("Id=en_" + name + "\r\nName=" + name + "\r\nFolder=en\\" + name +
+                                                  "\r\nData=0\r\nPackageType=1\r\nVersion=1\r\n");
+  return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
+}
+
+// The English prompts, to be played more slowly.
+bool WriteDeepVoice(const std::u16string& path) {
+  constexpr size_t kRates = 24;  // where a wave file has its samples and its bytes in a second
+  const std::u16string folder = VoicePath(u"en\\default\\");
+  std::vector<ZipMember> members = {{"pkg.ini", VoiceDescription("deep")}};
+  for (const FileRecord& file : ListFiles(folder, u"*.wav")) {
+    std::vector<uint8_t> wave;
+    uint32_t rates[2];
+    if (!ReadWholeFile(folder + file.name, wave) || wave.size() < kRates + sizeof rates) return false;
+    std::memcpy(rates, &wave[kRates], sizeof rates);
+    for (uint32_t& rate : rates) rate = rate / 25 * 21;
+    std::memcpy(&wave[kRates], rates, sizeof rates);
+    members.push_back({WcsToMb(file.name), {wave.begin(), wave.end()}});
+  }
+  // Once a voice has come as a package, only those are offered that describe themselves.
+  return WriteZip(path, members) && WriteText(folder + u"pkg.ini", VoiceDescription("default"));
+}
+
+}  // namespace
+
+bool WriteServerFiles() {
+  MakeDirTree(kFolder);
+  demo::Country country = demo::MakeCountry({});
+  demo::AddSecondRegion(country);
+  // The newer chart is not the capital's, or every first route would begin with the question whether to download it.
+  demo::Region& south = country.regions[1];
+  south.edition = 1;
+  return WriteText(ServerPath(u"1.jams"), RushHour(country.regions[0])) &&
+         demo::WriteRegionChart(country, south, 2, ServerPath(u"South.trmap"), kSheetFormatB) &&
+         WriteDeepVoice(ServerPath(u"deep.pkg")) &&
+         WriteText(ServerPath(u"catalog.txt"),
+                   "4|2|1|1|" + WcsToMb(south.title) + "|South.trmap\n3|0|1|0|A deep English voice|deep.pkg\n");
+}
