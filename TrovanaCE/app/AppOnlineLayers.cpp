@@ -4,6 +4,7 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "app/Shared.h"
+#include "controls/keyboard/TrInputDialog.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/TrNaviView.h"
@@ -59,6 +60,26 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   if (!client || !client->SendDPoiReport(chart ? chart->title : u"", position, static_cast<int32_t>(event))) {
     ShowMessage(Localize(u"@say_server_connection_off"));
   }
+}
+
+void AppOnlineLayers::SendEventText(TrDialog* owner) {
+  const GeoPoint position = GetCarPosition().point;
+  if (!position.IsSet() || !IsReceiveUpdates()) {
+    ShowMessage(position.IsSet() ? u"@say_server_connection_off" : u"@say_no_gps_pos");
+    return;
+  }
+  const MapsDocument* maps = GetMapsDocument();
+  const ChartRecord* chart = maps ? maps->GetChart(maps->FindChartAt(position)) : nullptr;
+  if (!chart || !Layers() || !GetOnlineClient()) return;
+  const std::u16string title = chart->title;  // The atlas may change while the user types.
+  TrInputDialog input(u"EditKbd_Dlg", owner, u"@desc_dintextpoi");
+  if (input.DoModal() == kDialogOk && input.accepted) {
+    Layers()->Texts().AddLocalObject(TextDPoiLayer::kUserTexts, position, input.text);
+    if (!GetOnlineClient()->SendTextDPoi(title, position, input.text, TextDPoiLayer::kUserTexts)) {
+      ShowMessage(u"@say_server_connection_off");
+    }
+  }
+  RedrawMap(false);
 }
 
 void AppOnlineLayers::DinPoiLayerAdd(int category, WireRecords records, size_t count, bool replace) {

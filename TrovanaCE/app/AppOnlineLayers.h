@@ -12,6 +12,7 @@ public:
 
   void RememberCarPosition() override;
   void SendRoadEvent(RoadEvent event) override;
+  void SendEventText(TrDialog* owner) override;
 
   void DinPoiLayerAdd(int category, WireRecords records, size_t count, bool replace) override;
   void DinPoiLayerUpdate(WireRecords groups, WireRecords points) override;

@@ -10,8 +10,10 @@
 #include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "core/TrApp.h"
+#include "navi/NaviOnlineLayers.h"
 #include "navi/TrNaviView.h"
 #include "platform/Clock.h"
+#include "platform/Messages.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"
@@ -181,6 +183,21 @@ TEST_F(TrafficTest, ADriverWhoStandsIsAskedAndTheYesIsSent) {
   EXPECT_TRUE(ScreenShows(u"traffic jam here"));
   story.Wait(5000);
   EXPECT_FALSE(ScreenShows(u"traffic jam here"));
+}
+
+TEST_F(TrafficTest, TheDriversOwnWordsGoOnTheMapAndToTheServer) {
+  DriveRoute(story, Access(), 3);
+  story.Command(u"dp_text");
+  Type(story, u"Sheep");
+  story.Press(platform::kKeyEnter);
+  story.Wait(20'000);
+  const auto hits = GetCoreContext().view->OnlineLayers().Texts().FindNear(kStart, 1);
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].text, u"Sheep");
+  const auto hasText = [](const navserv::Exchange& exchange) {
+    return !std::ranges::search(exchange.received, std::string_view("S\0h\0e\0e\0p", 9)).empty();
+  };
+  EXPECT_TRUE(std::ranges::any_of(server.Exchanges("dpoi"), hasText));
 }
 
 TEST_F(TrafficTest, TheJamScreenTellsHowTheLastDownloadWent) {
