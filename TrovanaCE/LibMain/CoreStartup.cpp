@@ -10,6 +10,7 @@
 #include "TrFind/Dlg/SplashScreen.h"
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
+#include "View/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "app/DayNightTask.h"
@@ -145,6 +146,8 @@ void Core::LoadMaps() {
 bool Core::MakeView() {
   view_.Make(*core_.workSpace);
   view_->SetMapContext(&*maps_);
+  view_->Places().SetObjects(&*objects_);
+  AppPlaces::Connect(*view_);
   if (!ApplyScreenSize()) return false;
   view_->Route().Points().SetFolder(WithSeparator(GetProgramDir()));
   view_->Route().Points().Load();

@@ -41,8 +41,6 @@ public:
   void SetZones(int zones) { zones_ = zones; }
   // With the filter, which is on at first, only the signs that face the way of the map are shown.
   void SetDirectionFilter(bool on) { directionFilter_ = on; }
-  // No place but the highlighted one is drawn over this point, the route's next turn. An unset point keeps nothing clear.
-  void SetKeptClear(GeoPoint point) { keptClear_ = point; }
 
   // A point that the user is placing.
   struct PendingMarker {
@@ -155,7 +153,6 @@ private:
   std::optional<ObjectRef> previous_;
   int zones_ = 0;
   bool directionFilter_ = true;
-  GeoPoint keptClear_;
   std::optional<PendingMarker> pending_;
 
   // The choice, and what it was made for.

@@ -5,6 +5,18 @@
 
 #include "core/TrApp.h"
 
+class TrNaviView;
+
 class AppPlaces : public virtual TrApp {
 public:
+  // Hands the screens that lie above the view's library to it: those for a tap, and the editor of places.
+  static void Connect(TrNaviView& view);
+
+  std::u16string FormatPoint(GeoPoint point, uint32_t parts) override;
+  void AddBookmarkAtCursor() override;
+  bool ShowClickActions(TrDialog* owner) override;
+  void ShowCursorPointInfo() override;
+  void ShowCoordinates(TrDialog* owner) override;
+  bool ShowAtlas(TrDialog* owner, std::u16string* next) override;
+  bool ShowChartInfo(TrDialog* owner, bool atSelectedPoint) override;
 };

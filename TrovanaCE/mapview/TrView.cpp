@@ -6,6 +6,7 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
+#include "View/OnlinePoiLayer.h"
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapdata/MapsDocument.h"
@@ -39,7 +40,8 @@ TrView::TrView(WorkSpace& workSpace)
       gestures_(*this, CatalogOf(workSpace)),
       grid_(kGridShift),
       scene_(std::make_unique<TrScene3D>()),
-      renderer_(std::make_unique<TrMapRenderer>(CatalogOf(workSpace), *this, *scene_)) {
+      renderer_(std::make_unique<TrMapRenderer>(CatalogOf(workSpace), *this, *scene_)),
+      places_(std::make_unique<TrOnlinePoiLayer>(CatalogOf(workSpace))) {
   camera_.Perspective().SetWidthGain(tuning_.roadWidthGain);
   params_.resolutionFactor = tuning_.resolutionFactor;
   params_.labelMargin = tuning_.labelMargin;
@@ -165,6 +167,7 @@ void TrView::Draw(uint32_t styleScale) {
   if (const auto color = sky_.GetBottomColour(*device_)) params_.skyColor = *color;
   renderer_->Draw(*device_, params_, camera_, grid_);
   scene_->Clear();  // where there are no charts, it was never drawn
+  if (!userMove_ && params_.IsFull()) places_->Draw(*device_, params_, camera_, grid_);
 }
 
 void TrView::DrawScene() {

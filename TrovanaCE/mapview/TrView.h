@@ -27,6 +27,7 @@
 
 class MapsDocument;
 class TrMapRenderer;
+class TrOnlinePoiLayer;
 class TrScene3D;
 
 // How an animated move goes.
@@ -83,6 +84,7 @@ public:
   const TrDrawParams& Params() const { return params_; }
   TrMapRenderer& Renderer() { return *renderer_; }
   TrScene3D& Scene() const { return *scene_; }
+  TrOnlinePoiLayer& Places() const { return *places_; }
 
   // ---- The camera. Changes show in the next picture.
   TrCamera& GetCamera() { return camera_; }
@@ -202,6 +204,7 @@ private:
   TrDeclutterGrid grid_;
   std::unique_ptr<TrScene3D> scene_;
   std::unique_ptr<TrMapRenderer> renderer_;
+  std::unique_ptr<TrOnlinePoiLayer> places_;
   TrSkyLayer sky_;
   TrHorizonLayer horizon_;
 

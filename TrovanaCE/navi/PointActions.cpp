@@ -96,6 +96,24 @@ void AddBookmark(const PlaceRef& place, const MapObjectSet* set) {
   if (change != LayerChange::kRefused && EditPoiHook()) EditPoiHook()(nullptr, ObjectLayer::kOwnPlaces, added, true);
 }
 
+bool Execute(std::u16string_view action, const PlaceRef& place, const MapObjectSet* set) {
+  using Run = void (*)(const PlaceRef&);
+  static constexpr std::pair<std::u16string_view, Run> kActions[] = {
+      {u"SetFinish", DoSetFinish},
+      {u"SetPoint", DoSetVia},
+      {u"SetStart", DoSetStart},
+      {u"Show", DoShow},
+      {u"Hide", [](const PlaceRef&) { DoHide(); }},
+      {u"cm_info", [](const PlaceRef&) { GetApp().ShowChartInfo(nullptr, true); }}};
+  for (const auto& [name, run] : kActions) {
+    if (name == action) return run(place), true;
+  }
+  if (action != u"AddToBookmark") return false;
+  const bool isAdded = AskAddBookmark(place, set);
+  if (!isAdded) GetApp().RedrawMap(true);
+  return isAdded;
+}
+
 std::u16string StripParenSuffix(std::u16string_view text) {
   if (!text.ends_with(u')') || text.rfind(u'(') == text.npos) return std::u16string(text);
   text = text.substr(0, text.rfind(u'('));

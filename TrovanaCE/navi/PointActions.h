@@ -25,6 +25,15 @@ bool AskAddBookmark(const PlaceRef& place, const MapObjectSet* set);
 // new bookmark at once.
 void AddBookmark(const PlaceRef& place, const MapObjectSet* set);
 
+// Runs the action that the skin names, such as "SetFinish". False for any other word, and for a declined bookmark.
+bool Execute(std::u16string_view action, const PlaceRef& place, const MapObjectSet* set);
+
+// The menu of a place, and that of the point where the finger was. Both are true when the user went back.
+bool ContextMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName);
+bool CursorMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName);
+// The menu that the map's panel has for more. True when an action ran.
+bool ClickActionsMenu(TrDialog* owner, const PlaceRef& place);
+
 // "Central Station (exit 2)" becomes "Central Station".
 std::u16string StripParenSuffix(std::u16string_view text);
 

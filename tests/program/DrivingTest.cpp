@@ -44,7 +44,7 @@ struct Driving : testing::Test {
 TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   Stand(town, 4);
   story.Tap({650, 60});
-  TapOn(story, u"cm_finish");
+  TapOn(story, u"SetFinish");
   ASSERT_TRUE(GetApp().IsRoute());
   Stand(town, 5);
   TapOn(story, u"route_replay");
@@ -105,6 +105,7 @@ TEST_F(Driving, GuidanceGoesOnBehindAMenu) {
 
 TEST_F(Driving, ThePointMenuOpensAsTheUserChoseAndClosesByItself) {
   TrMapScreen& screen = View().MapScreen();
+  GetApp().SetScale(200'000);  // Closer by a tap opens what lies under the finger.
   story.Tap({400, 200});
   EXPECT_TRUE(screen.IsPointMenuOpen());
   story.Wait(6200);

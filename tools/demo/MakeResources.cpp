@@ -33,8 +33,12 @@ std::string TopicDictionary(const ObjectTopic& topic) {
   std::string attributes;
   std::string definitions;
   for (const ObjectAttribute& attribute : kObjectAttributes) {
-    attributes += attribute.type == 6 ? Element("attr", {{"acron", attribute.acronym}, {"vals", "1,2,3"}})
-                                      : Element("attr", {{"acron", attribute.acronym}});
+    // The editor of places offers whatever their classes list, so they list nothing that only signs and cameras have.
+    const bool isOfRoads = attribute.code < kNameAttribute || attribute.code >= 1700;
+    if (!isOfRoads || std::string_view(topic.name) != "GeneralPOI") {
+      attributes += attribute.type == 6 ? Element("attr", {{"acron", attribute.acronym}, {"vals", "1,2,3"}})
+                                        : Element("attr", {{"acron", attribute.acronym}});
+    }
     definitions +=
         Element("attrDef", {{"code", attribute.code}, {"acron", attribute.acronym}, {"type", attribute.type}});
   }

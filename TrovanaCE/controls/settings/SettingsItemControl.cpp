@@ -351,7 +351,8 @@ const KindRow* FindKind(SettingsKind kind) {
 
 std::u16string SettingsItemControl::GetTemplateName() const {
   // The layout of a group is not that of its choices.
-  return node_.kind == kind_ && !node_.layout.empty() ? node_.layout : std::u16string(GetKindTemplateName(kind_));
+  const SettingsNode& shown = node_.kind == kind_ ? node_ : node_.children.At(static_cast<size_t>(GetIndex()));
+  return shown.layout.empty() ? std::u16string(GetKindTemplateName(kind_)) : shown.layout;
 }
 
 std::u16string_view GetKindTemplateName(SettingsKind kind) {

@@ -157,6 +157,17 @@ bool MapObjectSet::GetObjectPoint(ObjectHandle object, MapPoint& point, std::u16
   return true;
 }
 
+void MapObjectSet::AppendObjectText(ObjectHandle object, uint16_t attribute, std::u16string& text) const {
+  ObjectRecord record;
+  if (IsLayer() && record.Parse(RecordBytes(object))) record.FindText(header_.version, attribute).AppendTo(text);
+}
+
+int32_t MapObjectSet::GetObjectNumber(ObjectHandle object, uint16_t attribute, int32_t byDefault) const {
+  ObjectRecord record;
+  if (!IsLayer() || !record.Parse(RecordBytes(object))) return byDefault;
+  return record.FindNumber(header_.version, attribute, byDefault);
+}
+
 bool MapObjectSet::GetObjectText(ObjectHandle object, ObjectText& text) const {
   ObjectRecord record;
   if (!IsLayer() || !record.Parse(RecordBytes(object))) return false;

@@ -75,6 +75,9 @@ public:
   bool GetObjectPoint(ObjectHandle object, MapPoint& point, std::u16string* name = nullptr) const;
   // Of a layer.
   bool GetObjectText(ObjectHandle object, ObjectText& text) const;
+  // One attribute of a layer's object, without reading the others into memory.
+  void AppendObjectText(ObjectHandle object, uint16_t attribute, std::u16string& text) const;
+  int32_t GetObjectNumber(ObjectHandle object, uint16_t attribute, int32_t byDefault) const;
   // Calls visit(handle, record) for the objects of a cell.
   template <class Visit>
   void ForEachInCell(uint32_t cell, Visit visit) const;

@@ -54,7 +54,19 @@ ObjectLayers::~ObjectLayers() { maps_.RemoveListener(this); }
 
 // --- Sets
 
+void ObjectLayers::OnAtlasCleared() {
+  charts_.clear();
+  readCells_.clear();
+  cellBytes_ = 0;
+  ++changes_;
+}
+
 void ObjectLayers::OnChartClosed(int chart) {
+  ++changes_;
+  std::erase_if(readCells_, [&](const ReadCell& read) {
+    if (read.cell.chart == chart) cellBytes_ -= read.bytes;
+    return read.cell.chart == chart;
+  });
   const auto found = charts_.find(chart);
   if (found == charts_.end()) return;
   const auto close = [](Layer& layer) { layer = {.hasFailed = layer.hasFailed, .selected = layer.selected}; };
@@ -88,20 +100,26 @@ std::shared_ptr<const MapObjectSet> ObjectLayers::GetObjectLayer(ObjectLayer lay
 
 void ObjectLayers::SetUserLayer(ObjectLayer layer, std::shared_ptr<const MapObjectSet> set) {
   own_[KindOf(layer)] = {.set = std::move(set)};
+  ++changes_;
 }
 
 std::unique_ptr<MapObjectSet> ObjectLayers::OpenSet(int chart, ChartText table) {
   return maps_.EnsureChartOpen(chart) ? ReadSet(maps_, chart, table, true) : nullptr;
 }
 
+std::shared_ptr<const MapObjectSet> ObjectLayers::GetStreets(int chart) {
+  const Layer* streets = maps_.GetChart(chart) ? Open(charts_[chart].streets, chart, ChartText::kStreets) : nullptr;
+  return streets ? streets->set : nullptr;
+}
+
 bool ObjectLayers::GetStreetName(int chart, uint32_t road, std::u16string& name, std::u16string& town) {
   const ChartRecord* record = maps_.GetChart(chart);
-  const Layer* streets = record ? Open(charts_[chart].streets, chart, ChartText::kStreets) : nullptr;
+  const std::shared_ptr<const MapObjectSet> streets = GetStreets(chart);
   RoadName found;
-  if (!streets || !streets->set->GetRoadName(road, found)) return false;
+  if (!streets || !streets->GetRoadName(road, found)) return false;
   name = std::move(found.name);
   town.clear();
-  if (record->Has(ChartRecord::kLongStreetNames)) town = streets->set->Categories().GetName(found.category);
+  if (record->Has(ChartRecord::kLongStreetNames)) town = streets->Categories().GetName(found.category);
   return true;
 }
 
@@ -125,6 +143,7 @@ void ObjectLayers::AddCells(ObjectLayer layer, int chart, const MapRegion& regio
 
 void ObjectLayers::CollectLayerCells(const LayerRegions& regions, std::vector<LayerCell>& cells) {
   cells.clear();
+  DropOldCells();
   for (const ObjectLayer layer : kChartLayers) {
     if (!IsSwitchedOn(layer)) continue;
     const ViewBoxes boxes(regions.Of(layer));
@@ -156,8 +175,29 @@ std::span<ShownObject> ObjectLayers::GetObjects(const LayerCell& cell) {
     layer->set->ForEachInCell(cell.cell, [&objects](ObjectHandle object, const ObjectRecord& record) {
       objects.push_back({record.at, object, record.code});
     });
+    if (!objects.empty() && !IsOwnLayer(cell.layer)) {
+      readCells_.push_back({cell, objects.capacity() * sizeof(ShownObject)});
+      cellBytes_ += readCells_.back().bytes;
+    }
   }
   return objects;
+}
+
+void ObjectLayers::DropOldCells() {
+  for (; cellBytes_ > kMaxCellBytes; readCells_.pop_front()) {
+    const auto& [cell, bytes] = readCells_.front();
+    charts_[cell.chart].layers[KindOf(cell.layer)].cells[cell.cell] = std::vector<ShownObject>();
+    cellBytes_ -= bytes;
+  }
+}
+
+uint32_t ObjectLayers::GetChangeCount() const {
+  uint32_t count = changes_;
+  for (int chart = 0; chart < maps_.GetChartCount(); ++chart) {
+    const ChartRecord* record = maps_.GetChart(chart);
+    count = count * 31 + (record->descriptor && !record->waitsToClose);
+  }
+  return count;
 }
 
 void ObjectLayers::ShowAll() {
@@ -179,6 +219,7 @@ bool ObjectLayers::ReadObject(const ObjectRef& ref, MapPoint& at, ObjectText& te
 
 void ObjectLayers::SelectLayerObject(const ObjectRef& ref) {
   if (Layer* layer = Find(ref.layer, ref.chart)) layer->selected = ref.object;
+  ++changes_;
 }
 
 bool ObjectLayers::IsSelected(const ObjectRef& ref) {

@@ -3,10 +3,11 @@
 //
 // A chart's sets are opened when somebody first needs them, and go when the chart is closed. One that can't be read isn't
 // tried again until the charts are loaded anew. The map takes objects by cells, whose positions and classes are kept from
-// the first time on. Core thread only.
+// the first time on, up to a limit beyond which the oldest go. Core thread only.
 #pragma once
 
 #include <array>
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -78,6 +79,8 @@ public:
   void SetUserLayer(ObjectLayer layer, std::shared_ptr<const MapObjectSet> set);
   // For searches: any table of a chart, which is opened. Null when the chart has no such table.
   std::unique_ptr<MapObjectSet> OpenSet(int chart, ChartText table);
+  // The streets that belong to the road sheet of an open chart; null when it has none.
+  std::shared_ptr<const MapObjectSet> GetStreets(int chart);
   // Of a road, by its number in the road sheet. The town is empty where street signs don't tell it.
   bool GetStreetName(int chart, uint32_t road, std::u16string& name, std::u16string& town);
 
@@ -88,10 +91,15 @@ public:
   MapRect GetCellRect(const LayerCell& cell);
   // Which classes the cell has, without reading its objects. Empty when nobody knows.
   std::span<const ObjectGroup> GetCellGroups(const LayerCell& cell);
-  // Until the chart is closed, or the user's layer changes.
+  // Until cells are collected again, the chart is closed, or the user's layer changes.
   std::span<ShownObject> GetObjects(const LayerCell& cell);
   // Forgets that the map had no room for some.
   void ShowAll();
+  // It changes whenever other objects may be there: with the charts that are open, the user's layers and the selection.
+  uint32_t GetChangeCount() const;
+  // What the charts' cells hold in memory. Collecting cells brings it back to the limit.
+  static constexpr size_t kMaxCellBytes = 4 << 20;
+  size_t GetCellBytes() const { return cellBytes_; }
 
   // False when there is no such object any more.
   bool ReadObject(const ObjectRef& ref, MapPoint& at, ObjectText& text);
@@ -114,11 +122,17 @@ private:
     Layer streets;
   };
 
-  void OnAtlasCleared() override { charts_.clear(); }
+  struct ReadCell {
+    LayerCell cell;
+    size_t bytes;
+  };
+
+  void OnAtlasCleared() override;
   void OnChartClosed(int chart) override;
 
   Layer* Find(ObjectLayer layer, int chart);
   Layer* Open(Layer& layer, int chart, ChartText table);
+  void DropOldCells();
   bool IsSwitchedOn(ObjectLayer layer) const;
   void AddCells(ObjectLayer layer, int chart, const MapRegion& region, std::vector<LayerCell>& cells);
 
@@ -126,4 +140,7 @@ private:
   const WorkSpace& workSpace_;
   std::map<int, ChartLayers> charts_;
   Layers own_;
+  std::deque<ReadCell> readCells_;  // These are the charts', the oldest first.
+  size_t cellBytes_ = 0;
+  uint32_t changes_ = 0;
 };

@@ -29,26 +29,52 @@ private:
   bool failed_ = false;
 };
 
-AttributeValue::Value ReadValue(ValueReader& reader, size_t type) {
-  switch (type) {
-    case 1:
-      return reader.Take<int32_t>();
+// An attribute as it lies in the file.
+struct StoredAttribute {
+  uint16_t code = 0;
+  size_t type = 0;
+  std::span<const uint8_t> bytes = {};
+};
+constexpr size_t kIntegerType = 1, kTextType = 4;
+
+StoredAttribute TakeAttribute(ValueReader& reader, uint16_t setVersion) {
+  // The bytes of a value by its type. From texts on they are those of one unit, and a count comes first.
+  constexpr size_t kSizes[] = {0, 4, 4, 8, 2, 1, 2};
+  const auto code = reader.Take<uint16_t>();
+  const size_t type = setVersion >= 8 ? reader.Take<uint16_t>() : reader.Take<uint8_t>();
+  if (type >= std::size(kSizes)) return {code, type};
+  return {code, type, reader.TakeBytes(kSizes[type] * (type >= kTextType ? reader.Take<uint16_t>() : 1))};
+}
+
+StoredAttribute FindAttribute(const ObjectRecord& record, uint16_t setVersion, uint16_t code) {
+  ValueReader reader(record.attributes);
+  for (uint32_t i = 0; i < record.attributeCount; ++i) {
+    const StoredAttribute attribute = TakeAttribute(reader, setVersion);
+    if (reader.Failed()) break;
+    if (attribute.code == code) return attribute;
+  }
+  return {};
+}
+
+AttributeValue::Value ValueOf(const StoredAttribute& attribute) {
+  const std::span<const uint8_t> bytes = attribute.bytes;
+  switch (attribute.type) {
+    case kIntegerType:
+      return ValueReader(bytes).Take<int32_t>();
     case 2:
-      return reader.Take<float>();
+      return ValueReader(bytes).Take<float>();
     case 3:
-      return reader.Take<double>();
-    case 4: {
+      return ValueReader(bytes).Take<double>();
+    case kTextType: {
       std::u16string text;
-      FileText(reader.TakeBytes(2 * size_t{reader.Take<uint16_t>()})).AppendTo(text);
+      FileText(bytes).AppendTo(text);
       return text;
     }
     case 5: {
-      const auto bytes = reader.TakeBytes(reader.Take<uint16_t>());
       const std::string text(bytes.begin(), bytes.end());
       return text.substr(0, text.find('\0'));
     }
     case 6: {
-      const auto bytes = reader.TakeBytes(2 * size_t{reader.Take<uint16_t>()});
       std::vector<uint16_t> list(bytes.size() / 2);
       if (!list.empty()) std::memcpy(list.data(), bytes.data(), bytes.size());
       return list;
@@ -107,10 +133,19 @@ void ObjectRecord::ReadText(uint16_t setVersion, ObjectText& text) const {
   }
   ValueReader reader(attributes);
   for (uint32_t i = 0; i < attributeCount; ++i) {
-    const auto attribute = reader.Take<uint16_t>();
-    const size_t type = setVersion >= 8 ? reader.Take<uint16_t>() : reader.Take<uint8_t>();
-    AttributeValue::Value value = ReadValue(reader, type);
+    const StoredAttribute attribute = TakeAttribute(reader, setVersion);
     if (reader.Failed()) return;
-    text.attributes.push_back({attribute, std::move(value)});
+    text.attributes.push_back({attribute.code, ValueOf(attribute)});
   }
+}
+
+FileText ObjectRecord::FindText(uint16_t setVersion, uint16_t attribute) const {
+  if (nameAttribute != 0 && attribute == nameAttribute) return name;
+  const StoredAttribute found = FindAttribute(*this, setVersion, attribute);
+  return found.type == kTextType ? FileText(found.bytes) : FileText();
+}
+
+int32_t ObjectRecord::FindNumber(uint16_t setVersion, uint16_t attribute, int32_t byDefault) const {
+  const StoredAttribute found = FindAttribute(*this, setVersion, attribute);
+  return found.type == kIntegerType ? ValueReader(found.bytes).Take<int32_t>() : byDefault;
 }

@@ -47,4 +47,7 @@ struct ObjectRecord {
   bool Parse(std::span<const uint8_t> bytes);
   // The name comes first. Damage ends the list.
   void ReadText(uint16_t setVersion, ObjectText& text) const;
+  // One attribute, without allocating. These answer as their namesakes of ObjectText do; no text is an empty one.
+  FileText FindText(uint16_t setVersion, uint16_t attribute) const;
+  int32_t FindNumber(uint16_t setVersion, uint16_t attribute, int32_t byDefault) const;
 };

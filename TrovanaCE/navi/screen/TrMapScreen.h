@@ -46,6 +46,8 @@ public:
   bool IsPointMenuOpen() const { return pointMenuSince_.has_value(); }
   bool IsTapMarkerShown() const { return markerShown_; }
   ScreenPoint GetTapPoint() const { return tapPoint_; }
+  // Only the marker, without the menu.
+  void SetTapMarker(bool shown, ScreenPoint point) { markerShown_ = shown, tapPoint_ = point; }
   // It is asked before the point's menu opens, and answers true when it has dealt with the tap itself.
   void SetTapHandler(std::function<bool(ScreenPoint)> handler) { tapHandler_ = std::move(handler); }
 

@@ -60,6 +60,10 @@ std::optional<double> Parse(std::u16string_view text, const Axis& axis) {
 std::u16string FormatLatitude(double degrees) { return Format(degrees, kLatitude); }
 std::u16string FormatLongitude(double degrees) { return Format(degrees, kLongitude); }
 
+std::u16string FormatPointText(GeoPoint point) {
+  return FormatLatitude(point.lat) + u"° : " + FormatLongitude(point.lon) + u"°";
+}
+
 std::u16string FormatPointName(GeoPoint point) {
   return FormatLatitude(point.lat) + u"' : " + FormatLongitude(point.lon) + u"'";
 }

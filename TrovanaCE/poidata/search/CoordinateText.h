@@ -12,6 +12,8 @@ std::u16string FormatLatitude(double degrees);
 std::u16string FormatLongitude(double degrees);
 // The name of a place that has no other: "N55.75833' : E37.62500'".
 std::u16string FormatPointName(GeoPoint point);
+// A point for reading: "N55.75833° : E37.62500°".
+std::u16string FormatPointText(GeoPoint point);
 
 // Degrees, or degrees and minutes, or degrees, minutes and seconds, parted by anything but digits and points. The first
 // letter that names a hemisphere, in English or Russian, gives the sign; without one, a minus before the first number

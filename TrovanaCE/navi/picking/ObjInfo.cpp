@@ -1,0 +1,217 @@
+#include "navi/picking/ObjInfo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+#include "TrFind/Base/ImageContainer.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/Geo.h"
+#include "View/MapObjects.h"
+#include "core/CoreContext.h"
+#include "mapdata/MapsDocument.h"
+#include "mapdata/chart/ChartSheet.h"
+#include "mapdata/objects/ObjectSearch.h"
+#include "navi/NaviOnlineLayers.h"
+#include "poidata/search/PoiIcons.h"
+#include "poidata/users/UsersList.h"
+
+namespace {
+
+constexpr uint32_t kStreetLevel = 7500;  // Every street shows at this scale.
+constexpr double kMetresPerDegree = 111120;
+
+double SquaredDistance(GeoPoint from, GeoPoint to) {
+  const double north = (to.lat - from.lat) * kMetresPerDegree;
+  const double east = (to.lon - from.lon) * std::cos(to.lat * kRadPerDeg) * kMetresPerDegree;
+  return north * north + east * east;
+}
+
+MapRect Around(PlanePoint point, double radius) {
+  return {SaturateCast<int32_t>(point.x - radius), SaturateCast<int32_t>(point.y - radius),
+          SaturateCast<int32_t>(point.x + radius), SaturateCast<int32_t>(point.y + radius)};
+}
+
+bool Touches(const MapRect& a, const MapRect& b) {
+  return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+}
+
+void SetBounds(const MapRect& rect, PlaceInfoShort& place) {
+  const GeoPoint a = MapToGeo({rect.left, rect.top}), b = MapToGeo({rect.right, rect.bottom});
+  place.nw = {std::max(a.lat, b.lat), a.lon};
+  place.se = {std::min(a.lat, b.lat), b.lon};
+}
+
+// The roads of a chart around a point, with the streets that name them.
+class AddressFinder {
+public:
+  AddressFinder(ChartSheet& roads, const MapObjectSet& streets, GeoPoint point, uint32_t radiusM)
+      : roads_(roads),
+        streets_(streets),
+        point_(point),
+        centre_(roads.Camera().GeoToPlane(point)),
+        radius_(std::trunc(roads.Camera().MetresToPlanePixels(radiusM))) {}
+
+  bool FindHouse(uint32_t radiusM, PlaceInfoShort& place) {
+    double best = double(radiusM) * radiusM;
+    std::optional<uint32_t> road;
+    std::unordered_set<ObjectHandle> seen;
+    roads_.SetView(Around(centre_, radius_), kStreetLevel);
+    for (ChartCursor object; roads_.NextVisible(object);) {
+      RoadName name;
+      if (!streets_.GetRoadName(object->index, name) || !seen.insert(name.street).second) continue;
+      for (HouseNumber& house : streets_.GetHouseNumbers(name.street)) {
+        const GeoPoint at = MapToGeo(house.at);
+        const double distance = SquaredDistance(point_, at);
+        if (distance >= best) continue;
+        best = distance;
+        road = object->index;
+        place.point = at;
+        place.house = std::move(house.number);
+      }
+    }
+    if (road) FillAddress(*road, std::sqrt(best), place);
+    return road.has_value();
+  }
+
+  bool FindStreet(PlaceInfoShort& place) {
+    double best = radius_ * radius_;
+    std::optional<uint32_t> road;
+    roads_.SetView(Around(centre_, radius_), kStreetLevel);
+    for (ChartCursor object; roads_.NextVisible(object);) {
+      if (object->kind != SheetObjectKind::kLine || !object.ReadAttributes() || object.Class() != kLineClass) continue;
+      for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
+        if (!Touches(object->part.rect, Around(centre_, std::sqrt(best)))) continue;
+        for (SheetElement element; object.NextElement(element);) {
+          for (const PlanePoint vertex : element.points) {
+            const double dx = double(vertex.x) - centre_.x, dy = double(vertex.y) - centre_.y;
+            if (dx * dx + dy * dy >= best) continue;
+            best = dx * dx + dy * dy;
+            road = object->index;
+            place.point = roads_.Camera().ScreenToGeo(vertex);
+          }
+        }
+      }
+    }
+    if (road) FillAddress(*road, roads_.Camera().ZoomRatio(std::trunc(std::sqrt(best))), place);
+    return road.has_value();
+  }
+
+private:
+  void FillAddress(uint32_t road, double distanceM, PlaceInfoShort& place) const {
+    place.object = static_cast<int32_t>(road);
+    place.distanceM = SaturateCast<uint32_t>(distanceM);
+    RoadName name;
+    if (!streets_.GetRoadName(road, name)) return;
+    place.street = std::move(name.name);
+    place.town = streets_.Categories().GetName(name.category);
+    if (StreetExtent extent; streets_.GetObjectGeometry(name.street, extent)) SetBounds(extent.rect, place);
+  }
+
+  ChartSheet& roads_;
+  const MapObjectSet& streets_;
+  const GeoPoint point_;
+  const PlanePoint centre_;
+  const double radius_;  // in the sheet's units
+};
+
+ObjectInfoEntry EntryOf(ObjectInfoEntry::Kind kind, const DinPoiHit& hit) {
+  return {kind, hit.position, hit.time, static_cast<int32_t>(hit.kind)};
+}
+
+ObjectInfoEntry ReportOf(ObjectInfoEntry::Kind kind, const DinPoiHit& hit) {
+  ObjectInfoEntry entry = EntryOf(kind, hit);
+  entry.iconKey = GetPoiIconKey(FormatWide(u"DPOI_%02d", entry.id));
+  entry.title = DynPoiSubsetName(entry.id);
+  entry.text = hit.text;
+  return entry;
+}
+
+}  // namespace
+
+ObjInfo::ObjInfo() : ObjInfo(GetCoreContext().maps, GetCoreContext().objects) {}
+
+// -1 without one.
+int ObjInfo::OpenChartUnder(GeoPoint point) const {
+  const int chart = maps_ && objects_ && point.IsSet() ? maps_->FindChartAt(point) : -1;
+  return chart != -1 && maps_->EnsureChartOpen(chart) ? chart : -1;
+}
+
+std::optional<PlaceInfoShort> ObjInfo::FindNearest(GeoPoint point, uint32_t streetRadiusM,
+                                                   uint32_t houseRadiusM) const {
+  const int chart = OpenChartUnder(point);
+  const std::shared_ptr<const MapObjectSet> streets = chart != -1 ? objects_->GetStreets(chart) : nullptr;
+  ChartSheet roads;
+  if (!streets || !roads.Open(*maps_->GetDescriptor(chart), ChartText::kRoads)) return {};
+
+  const ChartRecord& record = *maps_->GetChart(chart);
+  PlaceInfoShort place;
+  place.chart = chart;
+  place.chartFile = record.path;
+  place.chartTitle = record.title;
+  SetBounds(record.rect, place);
+  AddressFinder finder(roads, *streets, point, streetRadiusM);
+  if (!finder.FindHouse(houseRadiusM, place) && !finder.FindStreet(place)) return {};
+  return place;
+}
+
+std::vector<PoiHit> ObjInfo::FindPoi(GeoPoint point, double radiusM, ObjectLayer layer) const {
+  if (!objects_ || !point.IsSet() || radiusM <= 0) return {};
+  const auto set = objects_->GetObjectLayer(layer, IsOwnLayer(layer) ? -1 : OpenChartUnder(point));
+  if (!set) return {};
+  ObjectSearch search(*set);
+  search.SetSearchArea(point, radiusM / 1000);
+  std::vector<PoiHit> hits;
+  for (const FoundObject& found : search.Begin({})) {
+    hits.push_back({set, found.object, found.code, MapToGeo(found.at), std::u16string(found.text)});
+  }
+  return hits;
+}
+
+std::vector<ObjectInfoEntry> ObjInfo::FindDynPoi(NaviOnlineLayers& layers, GeoPoint point, double radiusM) {
+  const double radiusKm = radiusM / 1000;
+  std::vector<ObjectInfoEntry> entries;
+  for (const DinPoiHit& hit : layers.Ads().FindNear(point, radiusKm)) {
+    ObjectInfoEntry& entry = entries.emplace_back(EntryOf(ObjectInfoEntry::kAdvert, hit));
+    const AdvPoiRecord* record = layers.Ads().FindInfo(entry.id);
+    if (!record) continue;
+    entry.iconKey = PublishAdvertPicture(record->GetPicture(GetPictureSizeClass()));
+    entry.title = record->label;
+    entry.text = record->text;
+  }
+  for (const DinPoiHit& hit : layers.Texts().FindNear(point, radiusKm)) {
+    entries.push_back(ReportOf(ObjectInfoEntry::kText, hit));
+  }
+  for (const DinPoiHit& hit : layers.Reports().FindNear(point, radiusKm)) {
+    entries.push_back(ReportOf(ObjectInfoEntry::kReport, hit));
+  }
+  return entries;
+}
+
+std::vector<ObjectInfoEntry> ObjInfo::FindUsers(GeoPoint point, double radiusM) {
+  UsersList* users = GetUsersList();
+  if (!users) return {};
+  std::vector<ObjectInfoEntry> entries;
+  for (const UserHit& hit : users->FindNear(point, radiusM / 1000)) {
+    entries.push_back({ObjectInfoEntry::kUser, hit.point, hit.shownTime, hit.id});
+    if (const UserRecord* user = users->FindById(hit.id)) {
+      entries.back().iconKey = UsersList::GetAvatarImageKey(user->GetMarkerKind());
+      entries.back().title = user->GetDisplayName();
+    }
+  }
+  return entries;
+}
+
+std::u16string_view DynPoiSubsetName(int32_t kind) {
+  constexpr std::u16string_view kNames[] = {u"subset_poi_text",    u"subset_poi_radar",  u"subset_poi_dps",
+                                            u"subset_poi_badroad", u"subset_poi_dtp",    u"subset_poi_blocked",
+                                            u"subset_poi_evac",    u"subset_poi_achtung"};
+  return static_cast<size_t>(kind) < std::size(kNames) ? kNames[kind] : u"NONE";
+}
+
+std::u16string PublishAdvertPicture(const jBitmap* picture) {
+  if (!picture) return {};
+  const std::u16string key = u":" + picture->name;
+  GetImageContainer().AddImageCopy(key, *picture);
+  return key;
+}

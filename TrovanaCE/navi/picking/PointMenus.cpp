@@ -1,0 +1,93 @@
+// The menus of PointActions.h.
+#include <span>
+
+#include "TrFind/Base/TrResources.h"
+#include "controls/dialogs/TrMenuDialog.h"
+#include "core/TrApp.h"
+#include "navi/PointActions.h"
+
+namespace PointActions {
+
+namespace {
+
+struct MenuItem {
+  std::u16string_view text;
+  std::u16string_view action;
+  std::u16string_view icon;
+};
+
+constexpr MenuItem kChartInfo = {u"@cm_chart_info", u"cm_info", u"ic_info"};
+constexpr MenuItem kStart = {u"@cm_start", u"cm_start", u"ic_start"};
+constexpr MenuItem kContextItems[] = {kChartInfo, kStart, {u"@cm_cursor", u"cm_cursor", u"ic_target"}};
+constexpr MenuItem kCursorItems[] = {{u"@cm_finish", u"cm_finish", u"ic_flag"},
+                                     {u"@cm_point", u"cm_point", u"ic_via"},
+                                     {u"@cm_addbookmark", u"cm_addbookmark", u"ic_star"},
+                                     {u"@cm_show", u"cm_show", u"ic_pin"},
+                                     kStart};
+
+// What the menus' items and the buttons of their screens stand for.
+constexpr std::pair<std::u16string_view, std::u16string_view> kActions[] = {
+    {u"cm_finish", u"SetFinish"}, {u"cm_point", u"SetPoint"}, {u"cm_start", u"SetStart"}, {u"cm_show", u"Show"},
+    {u"act_show", u"Show"},       {u"cm_hide", u"Hide"},      {u"act_hide", u"Hide"},     {u"cm_info", u"cm_info"}};
+
+class ActionMenu final : public TrMenuDialog {
+public:
+  ActionMenu(TrDialog* owner, std::u16string_view screenName, std::u16string_view title,
+             std::span<const MenuItem> items)
+      : TrMenuDialog(owner, screenName), title_(title), items_(items) {
+    for (const MenuItem& item : items) rows_.AddAction(item.text, item.icon, true, u"PointActionRow");
+    SetItems(rows_);
+  }
+
+  // The action that ended it; empty when it was cancelled.
+  std::u16string Run() { return DoModal() == kDialogOk ? GetResultText() : std::u16string(); }
+
+private:
+  void PublishTexts() override { GetSkinResources().SetString(u"PointActionsDlg_title", title_); }
+  void OnEdit() override {
+    if (GetSelectedIndex() >= 0) CloseWith(items_[static_cast<size_t>(GetSelectedIndex())].action);
+  }
+
+  const std::u16string_view title_;
+  const std::span<const MenuItem> items_;
+  SettingsList rows_;
+};
+
+// The tapped point is no object of the map, even where the place is one.
+PlaceRef AtFinger(PlaceRef place) {
+  place.point = place.tapped;
+  place.object = -1;
+  return place;
+}
+
+bool RunMenu(ActionMenu& menu, const PlaceRef& place, const MapObjectSet* set) {
+  for (;;) {
+    const std::u16string action = menu.Run();
+    if (action == u"menu_back") return true;
+    if (action == u"cm_addbookmark" && !AskAddBookmark(place, set)) continue;
+    if (action == u"cm_cursor" && CursorMenu(AtFinger(place), set, menu.GetScreenName())) continue;
+    for (const auto& [word, meaning] : kActions) {
+      if (word == action) Execute(meaning, place, set);
+    }
+    return false;
+  }
+}
+
+}  // namespace
+
+bool ContextMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName) {
+  ActionMenu menu(nullptr, screenName, u"@contextmenu_title", kContextItems);
+  return RunMenu(menu, place, set);
+}
+
+bool CursorMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName) {
+  ActionMenu menu(nullptr, screenName, u"@cursor_title", kCursorItems);
+  return RunMenu(menu, place, set);
+}
+
+bool ClickActionsMenu(TrDialog* owner, const PlaceRef& place) {
+  ActionMenu menu(owner, u"ClickActionsDlg", u"@contextmenu_title", {&kChartInfo, 1});
+  return Execute(menu.Run(), place, nullptr);
+}
+
+}  // namespace PointActions
