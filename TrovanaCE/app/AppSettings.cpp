@@ -60,6 +60,7 @@ void TrAppSettings::BuildSettingsTree(SettingsList& list, bool defaults) {
     // Without choices there is no value either, and what the file says must stay.
     item.save = setting.use == Setting::kSaved && (!setting.addChoices || !item.children.IsEmpty());
   }
+  AddExtraSettings(list, defaults);
 }
 
 void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
@@ -76,8 +77,9 @@ void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
 bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
   SetSettingsChanged();
   const Setting* setting = FindSetting(item.key);
+  if (!setting) return ApplyExtraSetting(item);
   const SettingsValue value = GetItemValue(item);
-  if (!setting || value.index() != setting->Default().index()) return false;
+  if (value.index() != setting->Default().index()) return false;
   // A group of which nothing is chosen says nothing.
   if (setting->kind == SettingsKind::kRadioGroup && std::get<int32_t>(value) < 0) return true;
   if (!HasKeeper(setting->keeper)) {

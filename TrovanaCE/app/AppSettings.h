@@ -35,6 +35,9 @@ protected:
   virtual bool HasKeeper(Keeper keeper) const = 0;
   // Writes the files that a forced save writes beside settings.ini. False when one of them failed.
   [[nodiscard]] virtual bool SaveUserData() = 0;
+  // Items that follow the catalogue's, and whose owner keeps their values. False for an item that isn't one of them.
+  virtual void AddExtraSettings(SettingsList& /*list*/, bool /*defaults*/) {}
+  virtual bool ApplyExtraSetting(const SettingsNode&) { return false; }
 
 private:
   SettingsValue& Waiting(const Setting& setting);

@@ -99,6 +99,7 @@ void TrApplication::OnTimer() {
   WatchReceiver();
   RepeatZoom();
   TickPopup();
+  ShowReadyNews();
   TickJamQuestion();
 }
 

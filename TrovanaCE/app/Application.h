@@ -11,6 +11,7 @@
 #include "app/AppCommunity.h"
 #include "app/AppDevice.h"
 #include "app/AppDriving.h"
+#include "app/AppFriends.h"
 #include "app/AppMap.h"
 #include "app/AppOnlineLayers.h"
 #include "app/AppPlaces.h"
@@ -26,6 +27,7 @@ class TrApplication final : public TrAppSettings,
                             public AppCommunity,
                             public AppDevice,
                             public AppDriving,
+                            public AppFriends,
                             public AppMap,
                             public AppOnlineLayers,
                             public AppPlaces,
@@ -65,6 +67,8 @@ public:
 private:
   bool HasKeeper(Keeper keeper) const override;
   bool SaveUserData() override;
+  void AddExtraSettings(SettingsList& list, bool defaults) override { taxi_.FillItems(list, defaults); }
+  bool ApplyExtraSetting(const SettingsNode& item) override { return taxi_.OnItemChanged(item); }
 
   HotKeys hotKeys_;
   bool waitActive_ = false;

@@ -8,6 +8,10 @@
 #include "TrFind/Search/SearchLaunchers.h"
 #include "TrUtils/WideString.h"
 #include "app/Application.h"
+#include "online/screens/ContactDialogs.h"
+#include "online/screens/FriendsDialogs.h"
+#include "online/screens/NewsDlg.h"
+#include "online/screens/SendDialogs.h"
 #include "screens/drive/TripComputer.h"
 
 namespace {
@@ -163,6 +167,9 @@ const Command kCommands[] = {
 
     // ---- The online services
     {u"edit_users", &TrApp::EditUsers},
+    {u"monitoring", [](const Call& call) { return RunFriendsDlg(call.owner, call.next); }},
+    {u"monitoring_add", [](const Call& call) { return RunAddUserDlg(call.owner, {}, call.next); }},
+    {u"monitoring_list", &TrApp::EditUsers},
     {u"m_monitoring", &TrApp::ShowMonitoringMenu},
     {u"send_group", [](const Call& call) { return call.app.SendToGroup(call.owner, {}, call.next); }},
     {u"send_operator", &TrApp::SendToOperator},
@@ -171,6 +178,10 @@ const Command kCommands[] = {
     {u"trouthis", [](const Call& call) { return call.app.ShowMessageHistory(call.owner, true, call.next); }},
     {u"custom_poi", &TrApp::ShowCustomPoi},
     {u"downloadstatus", &TrApp::ShowDownloadStatus},
+    {u"show_news", [](const Call& call) { return NewsDlg::Show(call.owner); }},
+    {u"subscribe_news", [](const Call& call) { return NewsDlg::Subscribe(call.owner); }},
+    {u"sos_cartug", [](const Call& call) { return RunSosDlg(call.owner, call.next); }},
+    {u"sos_techsupport", [](const Call& call) { return call.GoOn(u"menu_back"); }},
     {u"radar", Report<RoadEvent::kRadar>},
     {u"dps", Report<RoadEvent::kPolice>},
     {u"badroad", Report<RoadEvent::kBadRoad>},
@@ -210,6 +221,7 @@ struct Perform {
 }  // namespace
 
 bool IsCommandWord(std::u16string_view word) {
+  if (TaxiService::IsAction(word)) return true;
   return std::ranges::any_of(kCommands, [word](const Command& known) { return WStringICmp(known.word, word) == 0; });
 }
 
@@ -217,6 +229,6 @@ bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command,
   for (const Command& known : kCommands) {
     if (WStringICmp(known.word, command) == 0) return std::visit(Perform{{*this, owner, next}}, known.action);
   }
-  RunPanelCommand(command);
+  if (!RunPanelCommand(command)) RunTaxiCommand(owner, command);
   return true;
 }

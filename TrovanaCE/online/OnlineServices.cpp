@@ -7,6 +7,8 @@
 #include "core/TrApp.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/TrNaviView.h"
+#include "online/screens/ContactDialogs.h"
+#include "online/taxi/TaxiService.h"
 
 namespace {
 
@@ -31,6 +33,13 @@ OnlineServices::OnlineServices(TrApp& app, WorkSpace& workSpace)
       news_(app),
       client_(app, *workSpace.processManager, prompts_, news_) {
   client_.hooks.askContactName = AskContactName;
+  client_.hooks.askPermission = [](std::u16string_view requester) { return RunUserEditDlg(nullptr, requester); };
+  if (TaxiService* taxi = TaxiService::Get()) {
+    client_.hooks.isTariffRequestDue = [taxi] { return taxi->Order().TariffRequestDue(); };
+    client_.hooks.setTariff = [taxi](const ServedTariff& served) {
+      taxi->Order().SetTariff({served.kind, served.minimumPrice, served.includedKm, served.pricePerKm, served.name});
+    };
+  }
   client_.hooks.takeAdStats = TakeAdStats;
 
   workSpace_.onlineClient = &client_;

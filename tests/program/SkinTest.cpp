@@ -31,9 +31,6 @@ const Names kWaysOut = {u"menu_back", u"StdButtonBack", u"StdButtonClose", u"clo
 const Names kPagingWords = {u"NextPage", u"PrevPage"};
 // After these there would be nothing left to walk.
 const Names kNotRun = {u"program_exit", u"exit", u"minimize"};
-// The menus offer these commands, but the dispatcher has no row for them yet.
-const Names kAwaitedCommands = {u"monitoring_add", u"monitoring_list", u"show_news",
-                                u"subscribe_news", u"sos_cartug",      u"sos_techsupport"};
 
 // Each fault is told once, with the first place where it was seen.
 class Faults {
@@ -137,7 +134,7 @@ void CheckActions(Faults& faults) {
     if (action.ends_with(u"_action")) action.remove_suffix(std::u16string_view(u"_action").size());
     const bool isScreen = IsKnownScreen(action) && GetSkinResources().FindNode(u"menu", action);
     faults.Unless(isScreen || FindOptionsMenu(action) || settings.FindByKey(action) || IsCommandWord(action) ||
-                      kWaysOut.contains(action) || kPagingWords.contains(action) || kAwaitedCommands.contains(action),
+                      kWaysOut.contains(action) || kPagingWords.contains(action),
                   u"No screen, page, setting or command", action);
     const SettingsNode* setting = settings.FindByKey(action);
     if (!setting) continue;

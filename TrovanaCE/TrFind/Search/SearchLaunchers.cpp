@@ -28,11 +28,17 @@ bool Run(SearchPage& page) {
   return !page.WasBackedOut();
 }
 
-// The page may send the user to pick an address to search around, and comes back afterwards.
-bool RunPoiPage(TrDialog* owner) {
-  for (SearchPOIPage places(owner); Run(places);) {
+bool Show(SearchPage&& page, PlacesAround around = AroundResult) {
+  SearchPOIPage places(page.GetOwner());
+  return WithBorrowedMap([&] { return RunWithPlacesAround(page, places, around); });
+}
+
+}  // namespace
+
+bool RunPoiPage(SearchPOIPage& places) {
+  while (Run(places)) {
     if (!places.IsAddressAsked()) return true;
-    SearchAddrPage address(owner, u"SearchSelectAddrPage");
+    SearchAddrPage address(places.GetOwner(), u"SearchSelectAddrPage");
     address.SetAskFinish(false);
     const auto around = Run(address) ? MakePoiWhereFromAddress(GetApp().GetAddressSearchState()) : std::nullopt;
     GetApp().SetPoiSearchState(around.value_or(PlaceInfo{}));
@@ -55,18 +61,16 @@ PlaceInfo AroundAddress(const SearchPage&) {
   return MakePoiWhereFromAddress(GetApp().GetAddressSearchState()).value_or(PlaceInfo{});
 }
 
-// Going back from the places around its result shows the page again.
-bool RunWithPlacesAround(SearchPage& page, PlaceInfo (*around)(const SearchPage&)) {
+bool RunWithPlacesAround(SearchPage& page, SearchPOIPage& places, PlacesAround around) {
   while (Run(page)) {
     if (!page.IsPoiSearchAsked()) return true;
     GetApp().SetPoiSearchState(around(page));
-    if (RunPoiPage(page.GetOwner())) return true;
+    if (RunPoiPage(places)) return true;
   }
   return false;
 }
 
-template <class Search>
-bool WithBorrowedMap(Search search) {
+bool WithBorrowedMap(const std::function<bool()>& search) {
   TrNaviView* view = GetCoreContext().view;
   if (!view) return false;
   const bool isDone = [&] {
@@ -78,18 +82,13 @@ bool WithBorrowedMap(Search search) {
   return isDone;
 }
 
-bool Show(SearchPage&& page, PlaceInfo (*around)(const SearchPage&) = AroundResult) {
-  return WithBorrowedMap([&] { return RunWithPlacesAround(page, around); });
-}
-
-}  // namespace
-
 bool ShowAddressSearch(TrDialog* owner) { return Show(SearchAddrPage(owner), AroundAddress); }
 bool ShowCoordsSearch(TrDialog* owner) { return Show(SearchCoordsPage(owner)); }
 bool ShowSearchHistory(TrDialog* owner) { return Show(SearchHistoryPage(owner)); }
 
 bool ShowPoiSearch(TrDialog* owner) {
-  return WithBorrowedMap([owner] { return RunPoiPage(owner); });
+  SearchPOIPage places(owner);
+  return WithBorrowedMap([&] { return RunPoiPage(places); });
 }
 
 bool ShowBookmarksSearch(TrDialog* owner) {

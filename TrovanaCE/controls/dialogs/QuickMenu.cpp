@@ -1,5 +1,6 @@
 #include "controls/dialogs/QuickMenu.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "TrFind/Base/ScreenPalette.h"
@@ -15,7 +16,6 @@
 namespace {
 
 // The file has a header with its code page, and then a line for each slot: "text" "image" "action".
-constexpr std::u16string_view kFile = u"QM.dat";
 constexpr std::u16string_view kSeparator = u"\" \"";
 constexpr size_t kMaxLineBytes = 254;  // Older readers take no more.
 constexpr int kMaxSlots = 1000;        // Each slot costs two texts in every language, and no skin shows as many.
@@ -41,18 +41,29 @@ std::u16string ForThisScreen(std::u16string_view image) {
   return std::u16string(GetPaletteForScreen()).append(image.substr(colon));
 }
 
-void ReadSlot(int slot, std::u16string_view line) {
+struct SlotLine {
+  std::u16string_view text;
+  std::u16string_view image;
+  std::u16string_view action;
+};
+
+std::optional<SlotLine> SplitSlotLine(std::u16string_view line) {
   constexpr size_t kNone = std::u16string_view::npos;
   const size_t textEnd = line.find(kSeparator, 1);
   const size_t image = textEnd + kSeparator.size();
   const size_t imageEnd = textEnd == kNone ? kNone : line.find(kSeparator, image);
   const size_t action = imageEnd + kSeparator.size();
   const size_t actionEnd = imageEnd == kNone ? kNone : line.find(u'"', action);
-  if (actionEnd == kNone) return SetEmpty(slot);
-  const std::u16string_view command = line.substr(action, actionEnd - action);
-  if (WStringICmp(command, QuickMenuKey(slot)) == 0) return SetEmpty(slot);
-  SetQuickMenuSlot(slot, line.substr(1, textEnd - 1), ForThisScreen(line.substr(image, imageEnd - image)));
-  GetQuickMenuActions()[QuickMenuKey(slot)] = command;
+  if (actionEnd == kNone) return {};
+  return SlotLine{line.substr(1, textEnd - 1), line.substr(image, imageEnd - image),
+                  line.substr(action, actionEnd - action)};
+}
+
+void ReadSlot(int slot, std::u16string_view line) {
+  const std::optional<SlotLine> fields = SplitSlotLine(line);
+  if (!fields || WStringICmp(fields->action, QuickMenuKey(slot)) == 0) return SetEmpty(slot);
+  SetQuickMenuSlot(slot, fields->text, ForThisScreen(fields->image));
+  GetQuickMenuActions()[QuickMenuKey(slot)] = fields->action;
 }
 
 // The format has no escapes, so a quote that the reader would take for the field's end becomes an apostrophe.
@@ -110,7 +121,7 @@ int FindQuickMenuSlotOfAction(std::u16string_view action) {
 
 void LoadQuickMenu() {
   std::vector<uint8_t> bytes;
-  if (!ReadWholeFile(ProgramPath(kFile), bytes)) return;
+  if (!ReadWholeFile(ProgramPath(kQuickMenuFile), bytes)) return;
   ReadQuickMenu({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
@@ -128,6 +139,12 @@ void ReadQuickMenu(std::string_view file) {
   }
 }
 
+bool IsQuickMenuFile(std::string_view file) {
+  std::vector<std::u16string> lines = WStringSplit(AsciiToWcs(file), u"\n");
+  if (!lines.empty() && ReadHeader(lines.front())) lines.erase(lines.begin());
+  return !lines.empty() && std::ranges::all_of(lines, [](const auto& line) { return SplitSlotLine(line).has_value(); });
+}
+
 bool SaveQuickMenu() {
   std::string file = "1|QM|" + std::to_string(kCpUtf8) + "\n";
   int slot = 0;
@@ -136,7 +153,7 @@ bool SaveQuickMenu() {
     const auto held = GetQuickMenuActions().find(key);
     file += FormatSlot(++slot, held == GetQuickMenuActions().end() ? key : held->second);
   });
-  return hasMenu && WriteWholeFile(ProgramPath(kFile), file.data(), file.size());
+  return hasMenu && WriteWholeFile(ProgramPath(kQuickMenuFile), file.data(), file.size());
 }
 
 // What the skin offers

@@ -31,9 +31,11 @@ std::map<std::u16string, std::u16string, std::less<>>& GetQuickMenuActions();   
 int FindQuickMenuSlotOfAction(std::u16string_view action);                             // the first; 0: none
 
 // ---- QM.dat
+constexpr std::u16string_view kQuickMenuFile = u"QM.dat";
 // A slot whose line is damaged looks empty; slots without a line stay as they are.
 void LoadQuickMenu();
 void ReadQuickMenu(std::string_view file);
+bool IsQuickMenuFile(std::string_view file);  // True when it has slots, and none is damaged.
 // False leaves the old file, also when the skin has no menu "QuickMenu".
 [[nodiscard]] bool SaveQuickMenu();
 

@@ -113,6 +113,8 @@ void SearchPage::OnLayoutBound() {
   if (mapCell_) mapCell_->SetMapView(nullptr);
   mapCell_ = GetKeyboard()->Find<SearchMapCell>(u"chart");
   if (mapCell_ && mainCamera_) mapCell_->SetMapView(view_, [this] { ApplyItems(); });
+  if (const auto buttons = GetKeyboard()->Find<LayoutCell>(u"finish_buttons")) buttons->SetVisible(finishAllowed_);
+  if (const auto button = GetKeyboard()->Find<LayoutCell>(u"pick_button")) button->SetVisible(!finishAllowed_);
   ApplyItems();
 }
 
@@ -122,6 +124,9 @@ void SearchPage::ApplyItems() {
   const bool isStill = !mapCell_ || !mapCell_->IsMoving();
   for (const std::u16string_view action : {kFinish, kMore}) EnableItem(action, isStill && CanFinish());
   for (const std::u16string_view action : {kZoomIn, kZoomOut}) EnableItem(action, isStill);
+  if (const auto button = GetKeyboard() ? GetKeyboard()->Find<LayoutCell>(u"pick_button") : nullptr) {
+    button->SetEnabled(GetRecord().has_value());
+  }
   const Display display = GetDisplay();
   if (mapCell_) mapCell_->SetPoint(display.point, display.centred);
   EnableItems();

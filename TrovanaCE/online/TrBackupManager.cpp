@@ -1,0 +1,107 @@
+#include "online/TrBackupManager.h"
+
+#include "TrUtils/ByteStream.h"
+#include "TrUtils/Paths.h"
+#include "TrUtils/UtilFile.h"
+#include "controls/dialogs/QuickMenu.h"
+#include "controls/dialogs/TrSkinDialog.h"
+#include "core/CoreContext.h"
+#include "core/TrApp.h"
+#include "mapdata/objects/UserLayer.h"
+#include "online/OnlineClient.h"
+#include "online/client/PromptQueue.h"
+#include "online/screens/ItemsScreen.h"
+
+namespace {
+
+constexpr std::u16string_view kFavourites = u"Bookmark", kSettings = u"Setting", kQuickMenu = u"QMenu";
+
+std::string_view AsText(ByteSpan data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
+
+// Null when the program has no such layer.
+UserLayer* Favourites() {
+  UserLayers* layers = GetCoreContext().ownObjects;
+  UserLayer* places = layers ? &layers->Of(ObjectLayer::kOwnPlaces) : nullptr;
+  return places && places->GetSet() ? places : nullptr;
+}
+
+bool TakeQuickMenu(ByteSpan data) {
+  if (!IsQuickMenuFile(AsText(data)) || !WriteWholeFile(ProgramPath(kQuickMenuFile), data.data(), data.size()))
+    return false;
+  GetQuickMenuActions().clear();
+  EmptyQuickMenuSlots();
+  LoadQuickMenu();
+  TrSkinDialog::InvalidateLooks();
+  return true;
+}
+
+}  // namespace
+
+// Requests
+
+void TrBackupManager::Upload(std::u16string_view kind) {
+  const std::vector<uint8_t> data = Export(kind);
+  if (!data.empty()) WaitForAnswer(client_.UploadBackupItem(kind, data));
+}
+
+void TrBackupManager::StartDownload(std::u16string_view kind) { WaitForAnswer(client_.RequestBackupItem(kind)); }
+
+std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
+  MemoryByteStream stream;
+  if (kind == kFavourites && Favourites()) {
+    const std::string text = Favourites()->GetText();
+    stream.Write(text.data(), text.size());
+  } else if (kind == kSettings) {
+    SettingsList settings;
+    app_.BuildSettingsTree(settings, false);
+    settings.WriteToStream(stream);
+  } else if (kind == kQuickMenu && SaveQuickMenu()) {
+    ReadWholeFile(ProgramPath(kQuickMenuFile), stream.Bytes());
+  }
+  return std::move(stream.Bytes());
+}
+
+void TrBackupManager::WaitForAnswer(bool isQueued) {
+  constexpr int kPatientSpeed = 60;
+  if (!CheckQueued(isQueued)) return;
+  app_.SetWaitActive(true);
+  app_.ShowCustomMessage(u"@jam_info_state_busy", kPatientSpeed, u"@background", u"@g_close");
+}
+
+// Answers
+
+void TrBackupManager::OnItemReceived(std::u16string_view kind, ByteSpan data) {
+  app_.SetWaitActive(false);
+  if (data.empty()) return;
+  if (kind == kFavourites) AskAndTakeFavourites(data);
+  if (kind == kSettings) TellOutcome(TakeSettings(data));
+  if (kind == kQuickMenu) TellOutcome(TakeQuickMenu(data));
+}
+
+void TrBackupManager::AskAndTakeFavourites(ByteSpan data) {
+  if (!Favourites()) return;
+  const auto take = [manager = *this, text = std::string(AsText(data))](MessageAnswer answer) {
+    const bool inPlace = answer == MessageAnswer::kYes;
+    TrBackupManager(manager).TellOutcome(Favourites() && Favourites()->TakeText(text, inPlace) == LayerChange::kSaved);
+  };
+  client_.GetPrompts().Add(
+      {.text = u"@ask_delete_favorites", .button1 = u"@box_yes", .button2 = u"@box_no", .onAnswer = take});
+}
+
+bool TrBackupManager::TakeSettings(ByteSpan data) {
+  SettingsList settings;
+  app_.BuildSettingsTree(settings, false);
+  MemoryReader stream(data.data(), data.size());
+  if (!settings.ReadFromStream(stream)) return false;
+  app_.ApplySettingsItem(settings, false);
+  // Menus that are open show the settings from this list.
+  if (SettingsList& shown = app_.GetSettingsList(); !shown.IsEmpty()) {
+    shown.Clear();
+    app_.BuildSettingsTree(shown, false);
+  }
+  return true;
+}
+
+void TrBackupManager::TellOutcome(bool isRestored) {
+  client_.GetPrompts().Add({.text = isRestored ? u"@say_data_get_succes" : u"@say_data_get_failed"});
+}

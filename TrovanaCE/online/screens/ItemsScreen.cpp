@@ -1,0 +1,77 @@
+#include "online/screens/ItemsScreen.h"
+
+#include "TrFind/Base/TrResources.h"
+#include "TrFind/Layout/LayoutCell.h"
+#include "controls/keyboard/Keyboard.h"
+#include "core/TrApp.h"
+
+ItemsScreen::ItemsScreen(TrDialog* owner, std::u16string_view screenName, std::u16string_view titleKey)
+    : TrMenuDialog(owner, screenName),
+      titleKey_(titleKey.empty() ? std::u16string(screenName) + u"_title" : std::u16string(titleKey)) {}
+
+std::u16string ItemsScreen::Run() { return DoModal() == kDialogOk ? GetResultText() : std::u16string(kCloseAll); }
+
+std::u16string ItemsScreen::TextOf(std::u16string_view key) const {
+  const SettingsNode* item = items.FindByKey(key);
+  return item ? item->Text() : std::u16string();
+}
+
+bool ItemsScreen::IsChecked(std::u16string_view key) const {
+  const SettingsNode* item = items.FindByKey(key);
+  return item && item->IsChecked();
+}
+
+int32_t ItemsScreen::SelectedId() const {
+  const SettingsNode* item = GetSelectedItem().item;
+  return item ? item->index : -1;
+}
+
+void ItemsScreen::EnableButton(std::u16string_view action, bool enabled) {
+  if (GetKeyboard()) GetKeyboard()->SetItemEnabled(action, enabled);
+}
+
+bool ItemsScreen::Refill() {
+  const bool isFilled = FillItems();
+  SetItems(items);
+  return isFilled;
+}
+
+bool ItemsScreen::OnInit() {
+  isConfirmed_ = false;
+  return Refill() && TrMenuDialog::OnInit();
+}
+
+void ItemsScreen::OnLayoutBound() {
+  TrMenuDialog::OnLayoutBound();
+  if (const auto next = GetKeyboard()->Find<LayoutCell>(u"next")) next->SetVisible(offersNext);
+  EnableButtons();
+}
+
+void ItemsScreen::OnPaint() {
+  EnableButtons();
+  TrMenuDialog::OnPaint();
+}
+
+void ItemsScreen::OnNext() {
+  isConfirmed_ = IsComplete();
+  if (isConfirmed_) CloseWith({});
+}
+
+void ItemsScreen::PublishTexts() { GetSkinResources().SetString(titleKey_, title); }
+
+bool HandOn(std::u16string_view action, std::u16string* next) {
+  if (next && action != kGoBack) *next = action;
+  return action.empty();
+}
+
+std::u16string Verbatim(std::u16string_view text) {
+  const std::u16string plain(text);
+  if (plain.starts_with(u'@')) return u' ' + plain;
+  const bool isKey = !plain.empty() && GetSkinResources().PeekPublished(u'@' + plain) != plain;
+  return isKey ? plain + u' ' : plain;
+}
+
+bool CheckQueued(bool isQueued) {
+  if (!isQueued) GetApp().ShowMessage(u"@say_server_connection_off");
+  return isQueued;
+}
