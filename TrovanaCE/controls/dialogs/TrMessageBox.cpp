@@ -110,8 +110,14 @@ void TrMessageBox::OnTimer(uint32_t id) {
 bool TrMessageBox::OnAction(std::u16string_view action) {
   const std::u16string button = Localize(action);
   const bool isQuestion = buttons_ == MessageButtons::kYesNo;
-  if (button == u"MB_OK") return Answer(isQuestion ? MessageAnswer::kYes : MessageAnswer::kOk), true;
-  if (button == u"MB_CANCEL") return Answer(isQuestion ? MessageAnswer::kNo : MessageAnswer::kCancel), true;
+  if (button == u"MB_OK") {
+    Answer(isQuestion ? MessageAnswer::kYes : MessageAnswer::kOk);
+    return true;
+  }
+  if (button == u"MB_CANCEL") {
+    Answer(isQuestion ? MessageAnswer::kNo : MessageAnswer::kCancel);
+    return true;
+  }
   return TrSkinDialog::OnAction(action);
 }
 

@@ -128,7 +128,10 @@ void TrSkinDialog::SwitchMenu(std::u16string_view name) {
 // Actions
 
 bool TrSkinDialog::OnAction(std::u16string_view action) {
-  if (IsGoAction(action)) return EndOk(), true;
+  if (IsGoAction(action)) {
+    EndOk();
+    return true;
+  }
   const std::u16string resolved = ResolveAction(action);
   if (resolved.empty()) return true;
   SetAction(resolved);
@@ -155,8 +158,14 @@ bool TrSkinDialog::ForwardAppAction(std::u16string_view action) {
 }
 
 bool TrSkinDialog::OpenMenuAction(std::u16string_view action) {
-  if (Is(action, u"allscreens")) return SwitchMenu(u"mainscreens"), true;
-  if (Is(action, u"StartUp1")) return SwitchMenu(u"StartUp1"), true;
+  if (Is(action, u"allscreens")) {
+    SwitchMenu(u"mainscreens");
+    return true;
+  }
+  if (Is(action, u"StartUp1")) {
+    SwitchMenu(u"StartUp1");
+    return true;
+  }
   if (Is(action, u"search_favorites") || Is(action, u"fin_favorites") || !IsKnownScreen(action)) return false;
   SwitchMenu(action);
   return true;

@@ -43,8 +43,14 @@ TrSkinScreenBase::~TrSkinScreenBase() = default;
 
 bool TrSkinScreenBase::OnAction(std::u16string_view name) {
   if (action_.empty()) return false;
-  if (WStringICmp(action_, u"NextPage") == 0) return NextPage(), true;
-  if (WStringICmp(action_, u"PrevPage") == 0) return PrevPage(), true;
+  if (WStringICmp(action_, u"NextPage") == 0) {
+    NextPage();
+    return true;
+  }
+  if (WStringICmp(action_, u"PrevPage") == 0) {
+    PrevPage();
+    return true;
+  }
   if (WStringICmp(action_, u"closedlg") != 0) return TrKeyboardHost::OnAction(name);
   action_.clear();
   CloseScreen();

@@ -36,9 +36,10 @@ bool AppendValue(std::vector<uint8_t>& bytes, const AttributeValue::Value& value
   const auto append = [&bytes]<class T>(const T& v) {
     if constexpr (std::is_same_v<T, std::monostate>)
       return true;
-    else if constexpr (std::is_arithmetic_v<T>)
-      return Append(bytes, v), true;
-    else if constexpr (std::is_same_v<T, std::vector<uint16_t>>)
+    else if constexpr (std::is_arithmetic_v<T>) {
+      Append(bytes, v);
+      return true;
+    } else if constexpr (std::is_same_v<T, std::vector<uint16_t>>)
       return AppendCounted(bytes, v);
     else
       return AppendCounted(bytes, v + typename T::value_type());

@@ -209,10 +209,16 @@ bool JamManager::TakeJams(const JamChunk& chunk, HeldJams& held) {
   const bool hasAnotherSize = size != 0 && held.bytes.size() != size;
   std::optional<std::vector<uint8_t>> bytes =
       size != 0 ? UnpackJams(chunk.payload, size) : std::vector(chunk.payload.begin(), chunk.payload.end());
-  if (!bytes || (namesAnotherBase && hasAnotherSize && !held.bytes.empty())) return Drop(held), false;
+  if (!bytes || (namesAnotherBase && hasAnotherSize && !held.bytes.empty())) {
+    Drop(held);
+    return false;
+  }
   if (isDifference) {
     if (held.version != chunk.baseVersion) return false;
-    if (hasAnotherSize) return Drop(held), false;
+    if (hasAnotherSize) {
+      Drop(held);
+      return false;
+    }
     for (uint32_t i = 0; i < size; ++i) (*bytes)[i] ^= held.bytes[i];
   }
   held = {std::move(*bytes), chunk.variant, chunk.format, chunk.time, chunk.version};

@@ -84,7 +84,10 @@ bool JamPainter::TiltPiece() {
   bool isNear = true;
   for (PointD& point : piece_) {
     RowScale scale;
-    if (!perspective.ProjectPoint(point, point, nullptr, &scale)) return piece_.clear(), false;
+    if (!perspective.ProjectPoint(point, point, nullptr, &scale)) {
+      piece_.clear();
+      return false;
+    }
     isNear = isNear && scale.y >= kSmallestLabelledScale;
   }
   return isNear;

@@ -80,25 +80,33 @@ bool RunSearchAction(TrDialog* owner, SearchAction action, const SearchActionRec
   const auto object = static_cast<ObjectHandle>(place.object);
   switch (action) {
     case kSetStart:
-      return PointActions::DoSetStart(place), true;
+      PointActions::DoSetStart(place);
+      return true;
     case kSetFinish:
-      return PointActions::DoSetFinish(place), true;
+      PointActions::DoSetFinish(place);
+      return true;
     case kSetVia:
-      return PointActions::DoSetVia(place), true;
+      PointActions::DoSetVia(place);
+      return true;
     case kAddToBookmark:
       return PointActions::AskAddBookmark(place, record.set.get());
     case kShow:
-      return PointActions::DoShow(place), true;
+      PointActions::DoShow(place);
+      return true;
     case kHide:
-      return PointActions::DoHide(), true;
+      PointActions::DoHide();
+      return true;
     case kShowAll:
-      return ShowAll(record), true;
+      ShowAll(record);
+      return true;
     case kShowInfo:
-      return ShowPoiInfo(owner, *record.set, object), false;
+      ShowPoiInfo(owner, *record.set, object);
+      return false;
     case kSearchPoiAtPoint:
       return true;
     case kEdit:
-      return PointActions::EditPoiHook()(owner, record.layer, object, false), true;
+      PointActions::EditPoiHook()(owner, record.layer, object, false);
+      return true;
     case kDelete:
       return AskDelete(record);
   }
