@@ -103,6 +103,9 @@ enum class ContactOperation : int32_t {
   kForwardData = 16,
 };
 
+constexpr int32_t kUserItems = 1, kObjectUpdates = 3;  // These are the kinds of item lists.
+constexpr int32_t kAdvertisingFormat = 3;  // Messages about advertised places name it in the field kVariant.
+
 using ByteSpan = std::span<const uint8_t>;
 using ClientIdentity = std::array<char, 16>;
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "MakeCommunityFiles.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
@@ -82,7 +83,7 @@ bool WriteServerFiles() {
   south.edition = 1;
   return WriteText(ServerPath(u"1.jams"), RushHour(country.regions[0])) &&
          demo::WriteRegionChart(country, south, 2, ServerPath(u"South.trmap"), kSheetFormatB) &&
-         WriteDeepVoice(ServerPath(u"deep.pkg")) &&
+         WriteDeepVoice(ServerPath(u"deep.pkg")) && WriteCommunityFiles(country, ServerPath(u"")) &&
          WriteText(ServerPath(u"catalog.txt"),
                    "4|2|1|1|" + WcsToMb(south.title) + "|South.trmap\n3|0|1|0|A deep English voice|deep.pkg\n");
 }

@@ -1,5 +1,5 @@
 // What the demo's own server offers, in the folder Server of the device: the traffic of the capital, a newer edition of one
-// chart, and another voice. It needs the device's voices.
+// chart, another voice, and a small community. It needs the device's voices.
 #pragma once
 
 bool WriteServerFiles();

@@ -13,8 +13,6 @@ using Operation = ContactOperation;
 
 namespace {
 
-constexpr int32_t kUserItems = 1, kObjectUpdates = 3;  // the kinds of item lists
-constexpr int32_t kAdvertisingFormat = 3;
 constexpr int kCategoryCount = 7;
 
 struct AreaRequestEntry {

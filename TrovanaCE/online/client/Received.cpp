@@ -10,8 +10,6 @@ using enum FieldId;
 
 namespace {
 
-constexpr int32_t kUserItems = 1, kObjectUpdates = 3;  // the kinds of item lists
-
 std::optional<MapNote> ReadMapNote(ByteSpan bytes) {
   MemoryReader stream(bytes.data(), bytes.size());
   MapNote note;

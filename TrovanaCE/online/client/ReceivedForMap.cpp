@@ -12,7 +12,6 @@ namespace {
 
 constexpr uint32_t kReportSize = 24, kReportGroupSize = 12, kReportPointSize = 12;
 constexpr uint32_t kPlaceGroupSize = 16, kPlacePointSize = 8;
-constexpr int32_t kAdvertisingFormat = 3;
 enum PlacePart : int32_t { kInfoPicturePart = 1, kTextPart = 2, kDetailsPart = 4 };
 
 // A message with this flag carries nothing to show.

@@ -46,7 +46,6 @@ void TellPlace(Visit& visit, const Row& row, const fs::path& folder) {
 
 // Pictures go only to a client that doesn't have this code of the place. It asks on two channels, and one answers.
 void AnswerPlaces(Visit& visit, const OnlineMessage& request, const fs::path& folder) {
-  constexpr int32_t kAdvertisingFormat = 3;
   if (visit.channel != "addp") return;
   const std::vector<Row> rows = ReadTable(folder / "adverts.txt");
   std::vector<PlaceGroup> groups;

@@ -141,7 +141,9 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   const TextStyles styles{style, text->styles.subscript, text->styles.superscript};
   text->SelectStyles(styles);
   const size_t fitting = FitText(g, string, width);
-  if (fitting < 2 || fitting >= string.size()) {
+  // Drawn in one piece, several lines would begin in the middle of the box and run out of it.
+  const bool centresLines = (align & kAlignBaseline) == kAlignBaseline && string.find(u'\n') != string.npos;
+  if (!centresLines && (fitting < 2 || fitting >= string.size())) {
     return DrawTextAligned(g, box, string, align, textColor, haloColor, style);
   }
   text->wrapped = string;

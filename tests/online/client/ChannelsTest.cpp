@@ -1,0 +1,98 @@
+// When channels are exchanged, and when prompts are shown.
+#include "core/CoreScope.h"
+#include "netsvc/Online.h"
+#include "online/client/MsgClient.h"
+#include "online/client/PromptQueue.h"
+#include "support/TempDevice.h"
+
+namespace {
+
+struct Channels : testing::Test, TempDevice, Online, MsgClientOwner {
+  Channels() {
+    client.AddChannel({1, "MESS", {6}, 60'000});
+    client.AddChannel({2, "MONI", {1}, 60'000});
+    client.AddChannel({3, "TAXI", {48}, 0, 20'000, 180'000});
+    client.AddUrgentCodes({48});
+    client.Start({});
+  }
+  void PeriodicStep() override {
+    for (const MessageCode code : periodic) client.Send(OutgoingMessage(code), MsgClient::kReplaceSameCode);
+  }
+  void Dispatch(const OnlineMessage&) override {}
+  void OnTransferDone(std::span<const MessageCode> sent, bool) override { done.push_back(static_cast<int>(sent[0])); }
+
+  MsgClient client{*this, manager};
+  std::vector<MessageCode> periodic;
+  std::vector<int> done;
+};
+
+TEST_F(Channels, AnUrgentOneComesFirstAndOfEquallyOverdueOnesTheLast) {
+  periodic = {MessageCode::kText, MessageCode::kPosition};
+  clock.Advance(10'000);
+  client.Send(OutgoingMessage(MessageCode::kTaxiOrder));
+  RunSeconds(15);
+  EXPECT_EQ(done, (std::vector{48, 1, 6}));
+}
+
+TEST_F(Channels, OnlyTheUsersOwnMessageOpensTheFastWindow) {
+  periodic = {MessageCode::kTaxiOrder};
+  RunSeconds(100);
+  EXPECT_TRUE(done.empty());
+  client.Send(OutgoingMessage(MessageCode::kTaxiOrder));
+  RunSeconds(230);
+  EXPECT_NEAR(done.size(), 10, 1);
+  done.clear();
+  RunSeconds(200);
+  EXPECT_TRUE(done.empty());
+}
+
+struct Prompts : testing::Test, CoreScope, FakeApp {
+  bool IsMapCovered() const override { return isCovered; }
+  bool IsWaitActive() const override { return isWaiting; }
+  void SetWaitActive(bool on) override { isWaiting = on; }
+  MessageAnswer AskCustom(TrDialog*, std::u16string_view text, int, std::u16string_view, std::u16string_view) override {
+    shown += text;
+    isWaiting = interruptions-- <= 0;
+    return isWaiting ? MessageAnswer::kYes : MessageAnswer::kOk;
+  }
+
+  platform::TestClock clock{0xFFFFFF00, 0};
+  PromptQueue queue{*this};
+  bool isCovered = false, isWaiting = false;
+  int interruptions = 0;
+  std::u16string shown;
+};
+
+TEST_F(Prompts, AFullQueueDropsItsOldest) {
+  for (char16_t i = 1; i <= 129; ++i) queue.Add({{i}, u"OK"});
+  queue.Start();
+  EXPECT_EQ(shown.size(), 128u);
+  EXPECT_TRUE(shown.front() == 2 && shown.back() == 129);
+}
+
+TEST_F(Prompts, AnOpenScreenGetsASecondToClose) {
+  isCovered = true;
+  queue.Add({u"a", u"OK"});
+  queue.Start();
+  SystemMessage event;
+  EXPECT_TRUE(GetCoreContext().events.Take(event) && event.id == SystemMessageId::kCloseActiveDlg);
+  clock.Advance(1000);
+  queue.Start();
+  EXPECT_EQ(shown, u"");
+  clock.Advance(1);
+  queue.Start();
+  EXPECT_EQ(shown, u"a");
+}
+
+TEST_F(Prompts, TheEndOfOtherWorkDoesNotAnswerAQuestion) {
+  isWaiting = true;
+  interruptions = 1;
+  std::vector<MessageAnswer> answers;
+  queue.Add({.text = u"a", .button1 = u"Yes", .onAnswer = [&](MessageAnswer answer) { answers.push_back(answer); }});
+  queue.Start();
+  EXPECT_EQ(shown, u"aa");
+  EXPECT_EQ(answers, std::vector{MessageAnswer::kYes});
+  EXPECT_FALSE(isWaiting);
+}
+
+}  // namespace
