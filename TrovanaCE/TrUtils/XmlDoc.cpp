@@ -97,7 +97,9 @@ bool XmlDoc::Parse(std::u16string_view text, std::u16string_view docName) {
 std::u16string XmlDoc::CachePath() const { return ProgramPath(WithExtension(PathFile(fileName_), u".bxml")); }
 
 bool XmlDoc::LoadCache(uint32_t stamp) {
-  if (tree_.LoadBinary(CachePath()) && tree_.Stamp() == stamp) return true;
+  // Before the first start there is no cache, and that is no error to be logged.
+  FileRecord cache;
+  if (GetFileRecord(CachePath(), cache) && tree_.LoadBinary(CachePath()) && tree_.Stamp() == stamp) return true;
   tree_.Clear();
   return false;
 }

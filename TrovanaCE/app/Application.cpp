@@ -70,8 +70,13 @@ bool TrApplication::OnHotKey(int key) {
   const HotKey* hotKey = hotKeys_.Find(static_cast<uint32_t>(key));
   if (!hotKey) return false;
   const std::u16string command = hotKey->command;  // The user may delete the key on the screen that it opens.
-  if (!OpensMenus(command)) return ExecuteCommand(nullptr, command, nullptr);
-  ShowScreen(nullptr, command);
+  if (OpensMenus(command)) {
+    ShowScreen(nullptr, command);
+  } else if (RunPanelCommand(command)) {
+    RedrawMap(true);
+  } else {
+    return ExecuteCommand(nullptr, command, nullptr);
+  }
   return true;
 }
 

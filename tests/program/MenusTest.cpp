@@ -1,6 +1,9 @@
 // The way of a tap through the menus, the pages of settings and the questions.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <fstream>
+
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "controls/dialogs/QuickMenu.h"
@@ -8,6 +11,7 @@
 #include "controls/dialogs/TrMessageBox.h"
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
+#include "navi/screen/TrMapScreen.h"
 #include "support/StoryScreens.h"
 
 namespace {
@@ -178,6 +182,71 @@ TEST(QuickMenuSlot, KeepsItsNewActionOverARestartAndAChangeOfSize) {
   EXPECT_EQ(ScreenName(), u"menu_settings");
 }
 
+bool IsQuickPanelShown() { return GetApp().GetMapScreen()->IsCurrentPanel(u"QuickMenu"); }
+
+TEST(QuickMenuPanel, ClosesAtTheFirstTapAndGivesTheMapBack) {
+  Story story;
+  const ScreenPicture map = story.Picture();
+  for (const std::u16string_view button : {u"menu_back", u"closedlg", u"quick7"}) {
+    SCOPED_TRACE(WcsToMb(button));
+    OpenMenu(story);
+    TapOn(story, u"menu_back");  // Leaving a menu this way keeps only a panel that is open already.
+    TapOn(story, u"showpanel_QuickMenu");
+    ASSERT_TRUE(IsQuickPanelShown());
+    EXPECT_LT(story.Picture().SharedWith(map), 0.3);
+    TapOn(story, button);
+    EXPECT_FALSE(IsQuickPanelShown());
+    EXPECT_GT(story.Picture().SharedWith(map), 0.99);
+  }
+  EXPECT_FALSE(GetApp().IsSoundOn());
+
+  Walk(story, {u"showpanel_QuickMenu", u"quick8"});
+  Choose(story, u"@PaletteNight");
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_TRUE(GetApp().IsNightPalette());
+}
+
+TEST(QuickMenuPanel, WorksWithKeysAlone) {
+  Story story({.started = false});
+  std::ofstream(story.Device().Root() + "/device.ini", std::ios::app) << "touch=0\n";
+  story.Start();
+  const ScreenPicture map = story.Picture();
+  const auto click = [&story](std::u16string_view action) {
+    const auto hasFocus = [action](const TextCellPtr& cell) {
+      return cell->IsPressed() && cell->GetAction() == action;
+    };
+    for (int step = 1; step < 20 && std::ranges::none_of(ScreenCells(), hasFocus); ++step) {
+      story.Press(step % 5 != 0 ? kKeyRight : kKeyDown);
+    }
+    story.Press(kKeyEnter);
+  };
+  story.Press(kKeyEscape);
+  ASSERT_LT(story.Picture().SharedWith(map), 0.3);
+  click(u"showpanel_QuickMenu");
+  ASSERT_TRUE(IsQuickPanelShown());
+  click(u"quick7");
+  EXPECT_FALSE(GetApp().IsSoundOn());
+  EXPECT_GT(story.Picture().SharedWith(map), 0.99);
+}
+
+TEST(HotKey, ShowsAPanelAtOnce) {
+  Story story({.started = false});
+  story.Device().Write("HotKeys.dat", R"(72 "icon" "text" "showpanel_QuickMenu")");
+  story.Start();
+  const ScreenPicture map = story.Picture();
+  story.Press(0x72);
+  EXPECT_LT(story.Picture().SharedWith(map), 0.3);
+  story.Press(kKeyEscape);
+  EXPECT_GT(story.Picture().SharedWith(map), 0.99);
+}
+
+TEST(FirstStart, LogsNoCacheAsDamaged) {
+  Story story;
+  story.Stop();
+  const std::string log = story.Device().Read("Log/errors.txt");
+  EXPECT_EQ(log.find("is not restored"), log.npos) << log;
+}
+
 TEST(HotKey, IsAssignedSurvivesARestartAndIsDeleted) {
   constexpr int kF3 = 0x72;
   Story story;
@@ -243,6 +312,10 @@ TEST(Questions, EndByAButtonByTimeOrWithTheWork) {
   GetApp().SetWaitActive(false);
   story.Wait(600);
   EXPECT_EQ(answer, MessageAnswer::kOk);
+
+  ask([] { return GetApp().AskCustom(nullptr, u"Busy", 0, u"Stop"); });
+  TapOn(story, u"Stop");
+  EXPECT_EQ(answer, MessageAnswer::kYes);
 }
 
 // A changed switch on a page, an open keyboard over it with a typed text, and a question over that.

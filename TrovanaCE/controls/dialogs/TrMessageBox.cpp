@@ -89,6 +89,8 @@ bool TrMessageBox::OnInit() {
 void TrMessageBox::PublishTexts() {
   TrResources& skin = GetSkinResources();
   skin.SetString(u"MB_TextVal", text_);
+  // A box with only one text of the caller's is the Yes/No box, and "Yes" wouldn't tell what its button does.
+  skin.SetString(u"msgbox_yes", button1_.empty() ? u"@box_yes" : button1_);
   skin.SetString(u"msgbox_button1", button1_);
   skin.SetString(u"msgbox_button2", button2_);
 }

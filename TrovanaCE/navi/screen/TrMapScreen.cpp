@@ -90,6 +90,7 @@ void TrMapScreen::ShowMenuPanel(std::u16string_view screenName) {
   menu_.Unload();
   menu_.SetScreenName(screenName);
   menuJustOpened_ = true;
+  keepMenu_ = false;  // Menus that were left earlier asked to keep another panel, or none.
   menuSettings_.Clear();
   GetApp().BuildSettingsTree(menuSettings_, false);
   menu_.SetSettingsList(&menuSettings_);
@@ -110,6 +111,12 @@ void TrMapScreen::HideMenuPanelUnlessKept() {
 
 bool TrMapScreen::IsCurrentPanel(std::u16string_view screenName) const {
   return screenName.empty() ? !menu_.GetScreenName().empty() : menu_.GetScreenName() == screenName;
+}
+
+// A click closes the panel, unless it opened another one or the user came back to this one from a menu.
+void TrMapScreen::EndMenuClick() {
+  if (!menuJustOpened_) HideMenuPanelUnlessKept();
+  menuJustOpened_ = keepMenu_ = false;
 }
 
 // The tapped point
@@ -197,8 +204,7 @@ bool TrMapScreen::DispatchRelease(ScreenPoint point) {
   if (IsCurrentPanel()) {
     menuJustOpened_ = false;
     const bool taken = Release(menu_, point);
-    if (!menuJustOpened_) HideMenuPanelUnlessKept();
-    menuJustOpened_ = keepMenu_ = false;
+    EndMenuClick();
     if (taken) return true;
   }
   const bool onDrivePanel = driveShown_ && Release(drive_, point);
@@ -222,8 +228,11 @@ bool TrMapScreen::OnKey(int key) {
     }
     return true;
   }
-  if (IsPointMenuOpen() || IsCurrentPanel()) {
-    (IsPointMenuOpen() ? pointMenu_ : menu_).KeyDown(key);
+  if (IsPointMenuOpen()) return pointMenu_.KeyDown(key), true;
+  if (IsCurrentPanel()) {
+    menuJustOpened_ = false;
+    menu_.KeyDown(key);
+    if (key == platform::kKeyEnter) EndMenuClick();
     return true;
   }
   OnMapKey(key);

@@ -70,6 +70,7 @@ public:
   void DrawMenuPanel(MapOutputDevice& device);
 
 private:
+  void EndMenuClick();
   bool DispatchPress(ScreenPoint point, MapOutputDevice* device);
   bool DispatchRelease(ScreenPoint point);
   void OnTap(ScreenPoint point, uint32_t heldMs);
