@@ -74,6 +74,8 @@ public:
     view->SetCamera({.scale = scale, .centre = at, .rotationDeg = 20, .pitchDeg = pitchDeg}, false);
   }
 
+  const WorkSpace& GetWorkSpace() const { return workSpace_; }
+
   static constexpr GeoPoint kCapital = {46.5, -14};
 
   TrResCatalog catalog;

@@ -310,7 +310,7 @@ void TrOnlinePoiLayer::DrawPlaces(const Frame& frame) {
   DrawIcons(frame, spot);
   DrawNames(frame, spot);
   drawn_.push_back({framed_->ref, Moved(framed_->box, spot.at)});
-  frame.device.DrawFrame(drawn_.back().box, kFrameWidth, kFrameColor);
+  for (int i = 0; i < kFrameWidth; ++i) frame.device.DrawFrame(Widened(drawn_.back().box, i), 1, kFrameColor);
 }
 
 void TrOnlinePoiLayer::DrawSymbols(const Frame& frame, const Spot& spot) {

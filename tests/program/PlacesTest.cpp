@@ -120,7 +120,7 @@ struct Places : testing::Test {
 TEST_F(Places, ShowByScaleWithoutCoveringEachOther) {
   for (const double pitch : {0, 55}) {
     for (const uint32_t scale : {3000, 6000, 10000, 12000, 20000, 50000}) {
-      Look(kCapital, scale, 0, pitch);
+      Look({46.5011, -13.9987}, scale, 0, pitch);
       Keep("town_" + std::to_string(scale) + (pitch > 0 ? "_tilted" : ""));
       EXPECT_FALSE(Drawn().empty()) << scale;
       if (pitch == 0 && scale <= 10000) continue;
@@ -193,7 +193,7 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   story.Device().Write("TrMaps/SpeedCam.bkm", "2|Radars|65001\r\n");
   story.Start();
   constexpr GeoPoint kBeside = {46.50002, -14};
-  ASSERT_EQ(Own(ObjectLayer::kOwnSigns).Add(MakeObject({46.501, -14.002}, 17050, {{1705, 200}, {1706, 150}})),
+  ASSERT_EQ(Own(ObjectLayer::kOwnSigns).Add(MakeObject({46.5004, -14.0006}, 17050, {{1705, 200}, {1706, 150}})),
             LayerChange::kSaved);
   for (const GeoPoint at : {kCapital, kBeside}) {
     ASSERT_EQ(Own(ObjectLayer::kOwnCameras).Add(MakeObject(at, 18058, {{1705, 90}, {1706, 200}})), LayerChange::kSaved);
@@ -212,7 +212,7 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
     Look(kCapital, 11000);
     EXPECT_EQ(CountShown(ObjectLayer::kOwnCameras), 2u);
     const ScreenPicture picture = story.Picture();
-    const uint8_t* corner = picture.At(Drawn().back().box.left + 1, Drawn().back().box.top + 8);
+    const uint8_t* corner = picture.At(Drawn().back().box.left - 2, Drawn().back().box.top + 8);
     EXPECT_TRUE(corner[0] > 240 && corner[1] < 16 && corner[2] > 240);
   }
 
@@ -220,7 +220,7 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   const ScreenPoint inside = OnScreen({46.5, -13.9982});
   const int green = story.Picture().At(inside.x, inside.y)[1];
   layer.SetZones(TrOnlinePoiLayer::kCameraZones | TrOnlinePoiLayer::kSignZones);
-  layer.SetPendingMarker({{.at = {46.498, -14.003}, .code = kCafeClass, .text = u"Here"}});
+  layer.SetPendingMarker({{.at = {46.4995, -14.0015}, .code = kCafeClass, .text = u"Here"}});
   for (int picture = 0; picture < 2; ++picture) {
     Look(kCapital, 11000);
     EXPECT_LT(story.Picture().At(inside.x, inside.y)[1], green - 20);
@@ -393,7 +393,7 @@ TEST_F(Places, AnOwnPlaceIsMadeRenamedMovedAndDeleted) {
 }
 
 TEST_F(Places, ARefusedEditOrAFullDiskKeepsTheOldPlace) {
-  Look(kCapital, 10000);
+  Look(kCapital, 20000);
   const std::string file = story.Device().Read("TrMaps/Poi.bkm");
   EditOwn(u"Best coffee");
   Choose(story, u"Best coffee");

@@ -46,7 +46,8 @@ const MapRegion& LayerRegions::Of(ObjectLayer layer) const {
   return *regions[KindOf(layer)];
 }
 
-ObjectLayers::ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace) : maps_(maps), workSpace_(workSpace) {
+ObjectLayers::ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace, size_t maxCellBytes)
+    : maps_(maps), workSpace_(workSpace), maxCellBytes_(maxCellBytes) {
   maps_.AddListener(this);
 }
 
@@ -184,7 +185,7 @@ std::span<ShownObject> ObjectLayers::GetObjects(const LayerCell& cell) {
 }
 
 void ObjectLayers::DropOldCells() {
-  for (; cellBytes_ > kMaxCellBytes; readCells_.pop_front()) {
+  for (; cellBytes_ > maxCellBytes_; readCells_.pop_front()) {
     const auto& [cell, bytes] = readCells_.front();
     charts_[cell.chart].layers[KindOf(cell.layer)].cells[cell.cell] = std::vector<ShownObject>();
     cellBytes_ -= bytes;

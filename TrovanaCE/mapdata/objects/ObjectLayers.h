@@ -68,7 +68,7 @@ struct LayerRegions {
 class ObjectLayers final : private MapsDocumentListener {
 public:
   // The catalogue is the work space's, as soon as it has one.
-  ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace);
+  ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace, size_t maxCellBytes = 4 << 20);
   ~ObjectLayers() override;
   ObjectLayers(const ObjectLayers&) = delete;
   ObjectLayers& operator=(const ObjectLayers&) = delete;
@@ -98,7 +98,6 @@ public:
   // It changes whenever other objects may be there: with the charts that are open, the user's layers and the selection.
   uint32_t GetChangeCount() const;
   // What the charts' cells hold in memory. Collecting cells brings it back to the limit.
-  static constexpr size_t kMaxCellBytes = 4 << 20;
   size_t GetCellBytes() const { return cellBytes_; }
 
   // False when there is no such object any more.
@@ -138,6 +137,7 @@ private:
 
   MapsDocument& maps_;
   const WorkSpace& workSpace_;
+  const size_t maxCellBytes_;
   std::map<int, ChartLayers> charts_;
   Layers own_;
   std::deque<ReadCell> readCells_;  // These are the charts', the oldest first.

@@ -186,6 +186,18 @@ TEST_F(ObjectLayersTest, TheMapFindsWhatIsSwitchedOn) {
   }
   EXPECT_TRUE(isFound);
 
+  // With little memory the oldest cells go, and are read again when the map comes back to them.
+  const size_t limit = layers.GetCellBytes() / 3;
+  ObjectLayers small(maps, workSpace, limit);
+  for (int visit = 0; visit < 2; ++visit) {
+    small.CollectLayerCells({everywhere, everywhere, everywhere}, cells);
+    EXPECT_LE(small.GetCellBytes(), limit);
+    size_t read = 0;
+    for (const LayerCell& cell : cells) read += small.GetObjects(cell).size();
+    EXPECT_EQ(read, region.signs.size());
+    EXPECT_EQ(small.GetCellBytes(), layers.GetCellBytes());
+  }
+
   // A chart that the last view left out has nothing to show, although it stays open for a while.
   maps.SelectChartsForView(Around({0, 0}, 500), 10000);
   ASSERT_TRUE(maps.GetDescriptor(0));
