@@ -92,16 +92,17 @@ bool GpsState::GetPosition(GpsFixRecord& position, GpsFixRecord* newest) {
   const double ageMs = static_cast<int32_t>(age);
   position.ageMs = age;
   if (last.status < 0) return last.status == kGpsNoFix;
+  if (ageMs > kLostMs) {
+    position.status = current_.status = kGpsStopped;
+    count_ = 0;
+    stopped_ = false;
+    return false;
+  }
   if (stopped_ && last.speedKmh < kStandingKmh) {
     position.speedKmh = 0;
     return true;
   }
   stopped_ = false;
-  if (ageMs > kLostMs) {
-    position.status = current_.status = kGpsStopped;
-    count_ = 0;
-    return false;
-  }
 
   const double stepMs = static_cast<int32_t>(last.gpsTimeMs - previous.gpsTimeMs);
   const bool holds = ageMs > kLateMs || previous.flag || last.flag;

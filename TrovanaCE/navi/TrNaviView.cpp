@@ -113,6 +113,10 @@ void TrNaviView::ShowFirstChart() {
 }
 
 bool TrNaviView::OnKey(int key) {
+  // Enter taps the place that the arrow keys have brought under the marker.
+  if (key == platform::kKeyEnter && screen_->IsTapMarkerShown() && !screen_->IsPointMenuOpen()) {
+    GetApp().SetSelectedPoint(GetCamera().ScreenToGeoPoint(screen_->GetTapPoint()));
+  }
   if (IsMapScreen() && screen_->OnKey(key)) {
     Update(kRestoreFrame);
     return true;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "LibMain/GpsPort.h"
 #include "TrUtils/TimeUtils.h"
 #include "app/DayNightTask.h"
@@ -93,4 +95,22 @@ TEST(DayNightTest, ThePaletteFollowsTheSunAtTheCar) {
   EXPECT_EQ(switchesAfter(1), 2);
   app.SetAutoDayNight(false);
   EXPECT_EQ(switchesAfter(14), 2);
+}
+
+TEST(GpsPortTest, RestsWhileTheWindowIsAwayOnlyIfAskedTo) {
+  TempDevice device;
+  CoreScope core;
+  std::ofstream(device.Root() + "/drive");
+  std::ofstream(device.Root() + "/device.ini") << "COM1=\\drive\n";
+  GpsPort port;
+  for (const bool pauses : {false, true}) {
+    port.SwitchOn("GPSOn COM1 baud4800 timeSync0 timeSyncMin1000 pause" + std::to_string(pauses));
+    port.Pause();
+    EXPECT_EQ(port.IsActive(), !pauses);
+    port.Resume();
+    EXPECT_TRUE(port.IsActive());
+    port.SwitchOff();
+    port.Resume();
+    EXPECT_FALSE(port.IsActive());
+  }
 }

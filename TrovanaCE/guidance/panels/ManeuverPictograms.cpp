@@ -83,10 +83,9 @@ int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, 
 }
 
 ImageLayers RoundaboutLayers(std::span<const RouteItem> items, bool driveOnLeft) {
-  constexpr size_t kMostItems = 10;
   int exits = 0;
   size_t last = 0;
-  for (; last + 1 < std::min(items.size(), kMostItems) && items[last + 1].roadKind == kRoundaboutRoad; ++last) {
+  for (; last + 1 < items.size() && items[last + 1].roadKind == kRoundaboutRoad; ++last) {
     exits += items[last + 1].enterableCount > 0 && !IsSameExit(items[last], items[last + 1]);
   }
   return {

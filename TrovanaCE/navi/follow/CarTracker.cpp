@@ -75,8 +75,10 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
   RouteEndpoint shown;
   if (!route || !route->GetRoutePosition(shown)) shown = measured;
 
-  SetState(StateOf(fix));
   NaviState& car = view_.Params().navi;
+  // A standing receiver's course is noise. Where no road gives a better one, the car keeps the one that it came with.
+  if (fix.speedKmh == 0 && car.HasFix() && shown.position == measured.position) shown.courseDeg = car.courseDeg;
+  SetState(StateOf(fix));
   car.fix = measured.position;
   car.shown = shown.position;
   car.routeHeight = shown.height;

@@ -73,6 +73,12 @@ TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
     EXPECT_EQ(Joined(FirstManeuverLayers({PanelKind::kRoundabout, Roundabout(test.exits, test.out), test.driveOnLeft})),
               test.layers);
   }
+  // Pieces of the ring without an exit change nothing, however many there are.
+  std::vector<RouteItem> pieces = Roundabout(3, {-1000, 0});
+  RouteItem plain;
+  plain.roadKind = pieces[1].roadKind;
+  pieces.insert(pieces.begin() + 2, 12, plain);
+  EXPECT_EQ(Joined(FirstManeuverLayers({PanelKind::kRoundabout, pieces})), cases[2].layers);
 }
 
 TEST(PanelStatus, DistancesAreCutNotRounded) {

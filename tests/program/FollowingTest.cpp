@@ -1,0 +1,193 @@
+// How the camera moves with the car, what the driver is shown of a turn, and the panels on a device without a touch screen.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <random>
+
+#include "TrFind/Base/ImageContainer.h"
+#include "TrUtils/Geo.h"
+#include "VmJCore/Graphics/jBitmap.h"
+#include "core/TrApp.h"
+#include "geo/Directions.h"
+#include "navi/NaviRoute.h"
+#include "navi/TrNaviView.h"
+#include "navi/screen/TrMapScreen.h"
+#include "platform/DeviceIni.h"
+#include "platform/Messages.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+struct Following : testing::Test {
+  static TrNaviView& View() { return *GetCoreContext().view; }
+  static const NaviState& Car() { return View().Params().navi; }
+  static CameraState Camera() { return View().GetCameraState(); }
+
+  // The car goes straight on from where it is, with a fix each second.
+  void Go(double speedKmh, double courseDeg, int seconds) {
+    for (int i = 0; i < seconds; ++i) {
+      here = OffsetPoint(here, speedKmh / 3.6, courseDeg);
+      Fix(story, here, speedKmh, courseDeg);
+      story.Wait(1000);
+    }
+  }
+
+  Story story;
+  const GeoPoint town = GetApp().GetCameraState();
+  // No road is near, so the car is shown where the fixes are.
+  const GeoPoint field = OffsetPoint(town, 4000, 315);
+  GeoPoint here = town;
+};
+
+}  // namespace
+
+TEST_F(Following, TheMapMovesOnBetweenTwoFixes) {
+  here = field;
+  Go(0, 0, 4);
+  story.Do([] { View().SetCamera({.scale = 5000}, false); });
+  Go(36, 70, 5);
+  Fix(story, here = OffsetPoint(here, 10, 70), 36, 70);
+  story.Wait(100);
+  for (int step = 0; step < 4; ++step) {
+    const GeoPoint before = Camera().centre;
+    story.Wait(200);
+    EXPECT_NEAR(GeoDistanceM(before, Camera().centre), 2, 1.1);
+  }
+}
+
+TEST_F(Following, TheMapTurnsWithTheCarButNotWithTheNoiseOfAStandstill) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> anyDeg(0, 360);
+  for (const GeoPoint start : {field, town}) {
+    here = start;
+    Go(0, 0, 5);
+    story.Do([] { View().SetCamera({.scale = 5000}, false); });
+    for (const double speedKmh : {15, 15, 15, 15, 8, 2, 0, 0}) Go(speedKmh, 100, 1);
+    const double rotationDeg = Camera().rotationDeg;
+    if (start == field) { EXPECT_NEAR(rotationDeg, 100, 1); }
+    for (int second = 0; second < 30; ++second) {
+      Fix(story, OffsetPoint(here, 4, anyDeg(random)), 1, anyDeg(random));
+      story.Wait(1000);
+      ASSERT_NEAR(NormalizeDeg180(Camera().rotationDeg - rotationDeg), 0, 5) << second << " " << (start == field);
+    }
+  }
+  story.Do([] { GetApp().SetRotateMap(false); });
+  Go(15, 100, 3);
+  EXPECT_EQ(Camera().rotationDeg, 0);
+}
+
+TEST_F(Following, SpeedZoomsAndTiltsAsTheModeSays) {
+  const struct {
+    AutoScale mode;
+    double slowPitchDeg, fastPitchDeg;
+  } cases[] = {{AutoScale::kFixed, 0, 0}, {AutoScale::k2DTo3D, 0, 60}, {AutoScale::k3DTo2D, 60, 0}};
+  here = field;
+  for (const auto& test : cases) {
+    story.Do([&] { GetApp().SetAutoScaleMode(test.mode); });
+    Go(0, 0, 4);
+    Go(20, 0, 4);
+    const CameraState slow = Camera();
+    for (const double speedKmh : {40, 60, 80, 80, 80}) Go(speedKmh, 0, 2);
+    EXPECT_EQ(slow.pitchDeg, test.slowPitchDeg);
+    EXPECT_EQ(Camera().pitchDeg, test.fastPitchDeg);
+    EXPECT_GT(Camera().scale, 2 * slow.scale);
+    for (const double speedKmh : {65, 50, 35, 20, 5}) Go(speedKmh, 0, 1);
+  }
+}
+
+TEST_F(Following, AReceiverThatFallsSilentAtAStandstillIsMissed) {
+  Go(0, 0, 4);
+  story.Wait(130'000);
+  EXPECT_FALSE(Car().HasFix());
+  EXPECT_TRUE(ScreenShows(u"GPS"));
+  Go(0, 0, 4);
+  EXPECT_TRUE(GetApp().IsFollowCar());
+}
+
+TEST_F(Following, ASimulatedDriveThatEndsBehindAScreenDoesNotDrawOverIt) {
+  story.Do([&] {
+    GetApp().SetRouteStart(town);
+    GetApp().SetRouteFinish(OffsetPoint(town, 300, 45));
+    GetApp().ReplayRoute();
+  });
+  story.Wait(4000);
+  story.Command(u"r_listing");
+  story.Wait(1000);
+  const ScreenPicture legend = story.Picture();
+  ASSERT_TRUE(story.WaitUntil([] { return !GetApp().GetReplayState(); }, 300'000));
+  EXPECT_GT(story.Picture().SharedWith(legend), 0.99);
+}
+
+// Where the voice says "turn left", the panel's picture, the arrow on the map and the legend must go left too.
+TEST_F(Following, PictureArrowAndLegendTellTheTurnThatIsSpoken) {
+  // The tip of an arrow draws the picture's upper half to its side, away from the foot.
+  const auto picturePointsLeft = [] {
+    const ImageSlot picture = GetImageContainer().GetImage(u"navPanel_m1");
+    double sum[2] = {}, count[2] = {};
+    for (int y = 0; y < picture->GetHeight(); ++y) {
+      for (int x = 0; x < picture->GetWidth(); ++x) {
+        if (picture->AlphaAt(x, y) < 250 || (picture->ColorAt(x, y) & 0xFF00) < 0xE000) continue;
+        const bool isFoot = y > picture->GetHeight() * 3 / 4;
+        sum[isFoot] += x;
+        ++count[isFoot];
+      }
+    }
+    return sum[0] / count[0] < sum[1] / count[1];
+  };
+  story.Resize({320, 240});  // Small frames keep four drives quick.
+  int turns[2] = {}, inLegend = 0;
+  for (const double bearingDeg : {40, 130, 220, 310}) {
+    story.Do([&] {
+      GetApp().StopReplay();
+      GetApp().SetRouteStart(town);
+      GetApp().SetRouteFinish(OffsetPoint(town, 700, bearingDeg));
+      GetApp().ReplayRoute();
+    });
+    jRouteManager& routes = *View().GetRouteManager();
+    while (GetApp().GetReplayState()) {
+      story.Wait(300);
+      for (const std::string& phrase : Spoken(story)) {
+        if (!phrase.starts_with("turn")) continue;
+        const bool left = phrase.starts_with("turnleft");
+        ++turns[left];
+        EXPECT_EQ(picturePointsLeft(), left) << phrase;
+
+        const RouteItem& arrow = *routes.GetRouteView().GetRouteItem(routes.GetRouteView().GetNextNode());
+        const MapPoint from = arrow.approachPoint, at = arrow.junctionPoint, to = arrow.departurePoint;
+        EXPECT_EQ(1.0 * (at.x - from.x) * (to.y - at.y) > 1.0 * (at.y - from.y) * (to.x - at.x), left) << phrase;
+
+        for (const RouteLegendEntry& entry : routes.Legend()) {
+          for (const jLegendItem& line : entry.items) {
+            if (line.kind < jLegendItem::kStraight || GeoDistanceM(line.point, MapToGeo(at)) > 3) continue;
+            ++inLegend;
+            EXPECT_EQ(line.kind, left ? jLegendItem::kLeft : jLegendItem::kRight) << phrase;
+          }
+        }
+      }
+    }
+  }
+  EXPECT_TRUE(turns[0] > 0 && turns[1] > 0 && inLegend > 1);
+}
+
+TEST_F(Following, WithoutATouchScreenTheKeysZoomAndOpenThePointsMenu) {
+  story.Stop();
+  std::ofstream(story.Device().Root() + "/device.ini", std::ios::app) << "touch=0\n";
+  platform::ForgetDeviceSettings();
+  story.Start();
+  const uint32_t scale = 500'000;  // So far out a tap asks for no address.
+  story.Do([] { View().SetCamera({.scale = scale}, false); });
+  story.Press(platform::kKeyDown);
+  story.Wait(1000);
+  EXPECT_GT(Camera().scale, scale);
+
+  story.Press(platform::kKeyEnter);
+  story.Press(platform::kKeyRight);
+  story.Wait(1000);
+  EXPECT_GT(Camera().centre.lon, town.lon) << "the map moves under the marker";
+  story.Press(platform::kKeyEnter);
+  ASSERT_TRUE(View().MapScreen().IsPointMenuOpen());
+  EXPECT_LT(GeoDistanceM(GetApp().GetSelectedPoint(), Camera().centre), 200);
+  story.Press(platform::kKeyEscape);
+  EXPECT_FALSE(View().MapScreen().IsPointMenuOpen());
+}
