@@ -2,12 +2,12 @@
 #include <random>
 
 #include "Bench.h"
+#include "MapProgram.h"
 #include "TrUtils/TimeUtils.h"
 #include "View/MapRenderer.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteSettings.h"
-#include "frame/MapProgram.h"
 #include "geo/DeclutterGrid.h"
 #include "navserv/JamPacketWriter.h"
 #include "netsvc/traffic/JamCache.h"
@@ -64,7 +64,7 @@ const Bench jams([] {
   layer.SetSource(&roads);
   layer.SetRoadWidths(program.view->Renderer().RoadWidths());
   layer.SetOneWayArrows(true);
-  TrDeclutterGrid grid;
+  TrDeclutterGrid grid(3);
   const auto draw = [&] {
     return layer.Draw(program.device, program.view->Params(), program.view->GetCamera(), grid), uint64_t{1};
   };
