@@ -150,6 +150,26 @@ TEST(Settings, EachOneOnAPageTakesEffectAndSurvivesARestart) {
   }
 }
 
+// The code only publishes these, so they would do nothing in a skin that has no cell for them.
+TEST(Settings, ThoseOfTheMapsPanelsShowOnTheMap) {
+  Story story;
+  const auto changesPicture = [&story](const std::function<void()>& change) {
+    const ScreenPicture before = story.Picture();
+    story.Do([&change] { change(), GetApp().RedrawMap(true); });
+    return story.Picture() != before;
+  };
+  EXPECT_FALSE(changesPicture([] {}));
+  EXPECT_TRUE(changesPicture([] { GetApp().SetScaleView(ScaleView::kNumber); }));
+  EXPECT_TRUE(changesPicture([] { GetApp().SetShowDateTime(true); }));
+  EXPECT_FALSE(GetApp().CanInclineOut());
+  TapOn(story, u"InclineIn");
+  story.Wait(2000);
+  EXPECT_TRUE(GetApp().CanInclineOut());
+  for (const uint32_t button : {kBarQuickMenu, kBarRoadEvents, kBarZoom, kBarIncline}) {
+    EXPECT_TRUE(changesPicture([button] { GetApp().SetStatusBarItems(GetApp().GetStatusBarItems() & ~button); }));
+  }
+}
+
 TEST(Settings, ThePasswordIsNeverShown) {
   Story story;
   OpenMenu(story, u"settings_online");
