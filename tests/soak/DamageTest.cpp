@@ -29,6 +29,7 @@ struct UsedDevice : testing::Test {
     Use();
     story.Do([] { GetApp().GetRoutePoints()->SaveRouteAs(u"Work"); });
     story.Stop();
+    fs::remove(device.Path("servers.ini"));  // Its ports may soon be somebody else's.
   }
 
   // A little of everything. Whatever the program has to say meanwhile is dismissed.

@@ -70,7 +70,7 @@ uint32_t ColourOf(const Area& area) {
 uint32_t RoadScale(LineKind grade) {
   switch (grade) {
     case LineKind::kMotorway:
-      return kAllScales;
+      return 99000000;  // The jams' painter takes a road with 100 millions or more for a damaged one.
     case LineKind::kTrunkRoad:
       return 5000000;
     case LineKind::kMainRoad:
