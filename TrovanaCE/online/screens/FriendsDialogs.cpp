@@ -21,7 +21,8 @@ constexpr std::u16string_view kShowThem = u"show_pos_on_map", kWriteTrack = u"Wr
 constexpr std::u16string_view kShowMe = u"show_my_pos_on_map";
 
 // The first tap on a row of the first kind only selects it.
-constexpr std::u16string_view kSelectableRow = u"Action_info_list", kButtonRow = u"Action_info_button";
+constexpr std::u16string_view kSelectableRow = u"Action_info_list", kButtonRow = u"Action_button";
+constexpr std::u16string_view kInfoButtonRow = u"Action_info_button";
 
 std::u16string_view AvatarOf(const UserRecord& user) { return user.isWoman ? kWoman : kMan; }
 bool IsAvatar(std::u16string_view action) { return action == kMan || action == kWoman; }
@@ -94,9 +95,9 @@ private:
     title = Verbatim(user->GetDisplayName());
     items.AddString(kName, user->name, false);
     if (const double time = user->report.shownTime; time == 0) {
-      items.AddAction(u"monitoring_no_data", kShowOnMap, false, kButtonRow, Localize(u"@K_Position", u"position"));
+      items.AddAction(u"monitoring_no_data", kShowOnMap, false, kInfoButtonRow, Localize(u"@K_Position", u"position"));
     } else {
-      items.AddAction(u"monitoring_view", kShowOnMap, false, kButtonRow, FormatDateTime(time, false));
+      items.AddAction(u"monitoring_view", kShowOnMap, false, kInfoButtonRow, FormatDateTime(time, false));
     }
     const uint8_t switches = user->isNotInMyList ? 0 : user->permissionMask;
     if (switches & kPermitPosition) items.AddBool(kShowThem, user->showOnMap, false);

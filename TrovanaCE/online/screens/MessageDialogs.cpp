@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::u16string_view kSend = u"send_message";
 constexpr std::u16string_view kReceived = u"trinhis", kSent = u"trouthis", kShow = u"show";
-constexpr std::u16string_view kRow = u"Action_legend";
+constexpr std::u16string_view kRow = u"Action_message";
 
 class MessageView final : public TrSkinDialog {
 public:

@@ -68,7 +68,8 @@ protected:
   void UpdateItems();
   void EnableItem(std::u16string_view action, bool enabled);
   static void SetText(std::u16string_view key, std::u16string_view text);
-  void Finish() { RunAndClose(SearchAction::kSetFinish); }
+  // A page that may not finish closes with its result, and makes no route.
+  void Finish() { finishAllowed_ ? RunAndClose(SearchAction::kSetFinish) : Conclude(SearchAction::kSetFinish); }
   // Runs something that may move the main map, which then stays there.
   void WithMainMap(const std::function<void()>& work);
   // The next menu is the one on which the user picks a country and a region. The function takes their choice back.

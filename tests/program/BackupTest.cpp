@@ -1,0 +1,118 @@
+// Favourites, settings and the quick menu on their way to the server and back.
+#include "TrUtils/ByteStream.h"
+#include "controls/dialogs/QuickMenu.h"
+#include "core/CoreContext.h"
+#include "mapdata/objects/UserLayer.h"
+#include "program/OnlineStory.h"
+
+namespace {
+
+UserLayer& Favourites() { return GetCoreContext().ownObjects->Of(ObjectLayer::kOwnPlaces); }
+bool HasFavourite(std::string_view name) { return Favourites().GetText().find(name) != std::string::npos; }
+
+struct Backup : OnlineStory {
+  void SetOnlyFavourite(const std::string& name) {
+    story.Do([&] { Favourites().TakeText("2|GeneralPOI|65001\n18502|" + name + "|46.5|-14.|\n", true); });
+  }
+  void Ask(std::u16string_view action) {
+    CloseScreens(story);
+    OpenMenu(story, u"menu_backup");
+    TapOn(story, action);
+  }
+  void Upload(std::u16string_view action) {
+    Ask(action);
+    Answer(u"@say_data_send_succes");
+    EXPECT_FALSE(GetApp().IsWaitActive());
+  }
+  std::vector<std::string> StoredFiles() {
+    std::vector<std::string> names;
+    for (const auto& file : std::filesystem::directory_iterator(server.Folder()))
+      names.push_back(file.path().filename());
+    return names;
+  }
+};
+
+TEST_F(Backup, FavouritesComeBackBesideTheNewOnesOrInTheirPlace) {
+  Start();
+  SetOnlyFavourite("Дача");
+  Upload(u"bookmarks_upload");
+  for (const bool replaces : {false, true}) {
+    SetOnlyFavourite("Shop");
+    Ask(u"bookmarks_download");
+    Answer(u"@ask_delete_favorites", replaces ? u"Yes" : u"No");
+    Answer(u"@say_data_get_succes");
+    story.Restart();
+    EXPECT_TRUE(HasFavourite("Дача"));
+    EXPECT_NE(HasFavourite("Shop"), replaces);
+  }
+}
+
+TEST_F(Backup, SettingsComeBackAndThePasswordTravelsInNeitherDirection) {
+  Start();
+  story.Do([] { GetApp().SetPersonalName(u"Ann"), GetApp().SetPassword(u"sesame"); });
+  Upload(u"settings_upload");
+  const std::string file = StoredFiles().at(0), stored = server.Get(file);
+  EXPECT_EQ(stored.find(std::string_view("s\0e\0s\0a\0m", 9)), stored.npos);
+
+  MemoryByteStream forged;
+  forged.Write(stored.data(), stored.size());
+  for (const std::u16string_view text : {kPasswordKey, std::u16string_view(u"theirs")}) forged.WriteText(text);
+  server.Put(file, forged.Bytes());
+  story.Do([] { GetApp().SetPersonalName({}); });
+  Ask(u"settings_download");
+  Answer(u"@say_data_get_succes");
+  story.Restart();
+  EXPECT_EQ(GetApp().GetPersonalName(), u"Ann");
+  EXPECT_EQ(GetApp().GetPassword(), u"sesame");
+}
+
+TEST_F(Backup, TheQuickMenuComesBackWithItsEmptySlots) {
+  Start();
+  const auto before = GetQuickMenuActions();
+  Upload(u"quickmenu_upload");
+  story.Do([] {
+    for (int slot = 1; slot <= kQuickMenuSlots; ++slot) GetQuickMenuActions()[QuickMenuKey(slot)] = u"zoomin";
+    EXPECT_TRUE(SaveQuickMenu());
+  });
+  Ask(u"quickmenu_download");
+  Answer(u"@say_data_get_succes");
+  EXPECT_EQ(GetQuickMenuActions(), before);
+  story.Restart();
+  EXPECT_EQ(GetQuickMenuActions(), before);
+}
+
+TEST_F(Backup, ADamagedOneChangesNothing) {
+  Start();
+  story.Do([] { GetApp().SetPersonalName(u"Ann"); });
+  for (const auto* action : {u"bookmarks_upload", u"settings_upload", u"quickmenu_upload"}) Upload(action);
+  for (const std::string& file : StoredFiles()) {
+    const std::string stored = server.Get(file);
+    server.Put(file, stored.starts_with("2|") ? "\xFF\x01 noise" : stored.substr(0, stored.size() - 3));
+  }
+  SetOnlyFavourite("Shop");
+  story.Do([] { GetApp().SetPersonalName(u"Eve"), GetQuickMenuActions()[QuickMenuKey(1)] = u"zoomin"; });
+
+  Ask(u"bookmarks_download");
+  Answer(u"@ask_delete_favorites", u"Yes");
+  Answer(u"@say_data_get_failed");
+  for (const auto* action : {u"settings_download", u"quickmenu_download"}) {
+    Ask(action);
+    Answer(u"@say_data_get_failed");
+  }
+  EXPECT_TRUE(HasFavourite("Shop"));
+  EXPECT_EQ(GetApp().GetPersonalName(), u"Eve");
+  EXPECT_EQ(GetQuickMenuActions()[QuickMenuKey(1)], u"zoomin");
+}
+
+TEST_F(Backup, NobodyWaitsForOneThatIsMissingOrCannotBeAskedFor) {
+  Start();
+  Ask(u"settings_download");
+  EXPECT_TRUE(GetApp().IsWaitActive());
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"menu_backup" && !GetApp().IsWaitActive(); }, 20'000));
+  GoOffline();
+  Ask(u"settings_upload");
+  Answer(u"@say_server_connection_off");
+  EXPECT_FALSE(GetApp().IsWaitActive());
+}
+
+}  // namespace

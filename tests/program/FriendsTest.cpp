@@ -1,0 +1,277 @@
+// Contacts, messages, calls for help and news, through their screens.
+#include "TrUtils/Geo.h"
+#include "TrUtils/Paths.h"
+#include "poidata/NewsService.h"
+#include "program/OnlineStory.h"
+
+namespace {
+
+using enum FieldId;
+using Operation = ContactOperation;
+
+struct Friends : OnlineStory {
+  static UserRecord* Contact(std::u16string_view login) { return GetOnlineClient()->GetUsers().FindByNickname(login); }
+
+  void StartWithMira() {
+    server.Put("friends.txt", "mira|Mira|1|Hello!|||30|46.51|-14.01|46.52|-14.01\n");
+    Start(kChannelContacts);
+    ASSERT_TRUE(story.WaitUntil([] { return Contact(u"mira") && Contact(u"mira")->report.shownTime != 0; }, 130'000));
+  }
+  void BobAsks() {
+    bob.Send("moni", OutgoingMessage(Operation::kRequest).Text(kLogin, u"guest").Text(kName, u"Bob").Int(kKind, 3));
+    Answer(u"Bob wants");
+    ASSERT_EQ(ScreenName(), u"UserEditDlg");
+  }
+  // The program's car stands at the point for two rounds of reports. Answers where Bob is then told that it is.
+  GeoPoint SeenByBob(GeoPoint car) {
+    for (int step = 0; step < 30; ++step) {
+      Fix(story, car);
+      story.Wait(4000);
+    }
+    for (const OnlineMessage& message : bob.Poll()) {
+      if (message.code == MessageCode::kPosition) return message.Position();
+    }
+    return {};
+  }
+  // What the program has sent of this operation: the field of each message, or -1.
+  std::vector<int32_t> Sent(Operation operation, FieldId field) {
+    story.Wait(8000);
+    const SentMessages sent(server, "moni", u"");
+    std::vector<int32_t> values;
+    for (const OnlineMessage& message : sent.WithCode(MessageCode::kContact)) {
+      if (message.Int(kOperation) == static_cast<int32_t>(operation)) values.push_back(message.Int(field).value_or(-1));
+    }
+    return values;
+  }
+
+  CommunityPeer bob{server, u"bob"};
+};
+
+TEST_F(Friends, ARequestIsAcceptedAndEachSeesTheOtherMove) {
+  Start(kChannelContacts);
+  OpenMenu(story, u"menu_friends");
+  TapOn(story, u"monitoring_add");
+  Enter(u"@user_login", u"bob");
+  EXPECT_FALSE(FindCell(u"StdButtonNext")->IsEnabled());
+  Enter(u"@my_name", u"Ann");
+  TapOn(story, u"StdButtonNext");
+  Answer(u"on its way to bob");
+  EXPECT_EQ(ScreenName(), u"menu_friends");
+  EXPECT_EQ(GetApp().GetMonitoringNickname(), u"Ann");
+  story.Wait(8000);
+
+  const std::vector<OnlineMessage> mail = bob.Poll();
+  ASSERT_EQ(mail.size(), 1u);
+  EXPECT_EQ(mail[0].Text(kName), u"Ann");
+  const int32_t ann = *mail[0].Int(kUser);
+  bob.Send("moni",
+           OutgoingMessage(Operation::kAnswer).Int(kUser, ann).Text(kName, u"Bob").Int(kKind, 3).Int(kVariant, 1));
+  bob.Send("moni", OutgoingMessage(Operation::kAdd).Int(kUser, ann).Int(kKind, 3));
+  Answer(u"has accepted");
+  story.Press(kKeyEnter);
+  CloseScreens(story);
+
+  for (const double metres : {300, 900}) {
+    const GeoPoint mine = OffsetPoint(kTown, metres, 0), his = OffsetPoint(kTown, metres, 90);
+    bob.Send("moni", OutgoingMessage(MessageCode::kPosition).Position(his).Int(kKind, kReportHasFix));
+    EXPECT_LT(GeoDistanceM(SeenByBob(mine), mine), 60);
+    OpenMenu(story, u"monitoring_list");
+    Choose(story, u"Bob");
+    Choose(story, u"@monitoring_view");
+    EXPECT_EQ(ScreenName(), u"");
+    story.Wait(2000);
+    EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), his), 5);
+  }
+}
+
+TEST_F(Friends, AStrangerSeesThePositionOnlyWhileItIsGranted) {
+  Start(kChannelContacts);
+  BobAsks();
+  TapOn(story, u"StdButtonBack");
+  bob.Send("moni", OutgoingMessage(Operation::kAdd).Text(kLogin, u"guest").Int(kKind, 3));
+  EXPECT_FALSE(SeenByBob(kTown).IsSet());
+  EXPECT_TRUE(Sent(Operation::kAnswer, kKind).empty());
+
+  BobAsks();
+  Choose(story, u"@show_my_pos_on_map");
+  TapOn(story, u"StdButtonNext");
+  EXPECT_FALSE(SeenByBob(kTown).IsSet());
+  EXPECT_EQ(Sent(Operation::kAnswer, kKind), std::vector{0});
+
+  OpenMenu(story, u"monitoring_list");
+  Choose(story, u"Bob");
+  Choose(story, u"@show_my_pos_on_map");
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_TRUE(SeenByBob(kTown).IsSet());
+
+  OpenMenu(story, u"settings_friends");
+  Choose(story, u"@monitoring_active");
+  ASSERT_TRUE(CloseScreens(story));
+  const auto positions = [&] {
+    size_t count = 0;
+    for (const char* role : {"moni", "taxi"})
+      count += SentMessages(server, role, u"").WithCode(MessageCode::kPosition).size();
+    return count;
+  };
+  const size_t before = positions();
+  SeenByBob(OffsetPoint(kTown, 500, 0));
+  EXPECT_EQ(positions(), before);
+}
+
+TEST_F(Friends, AMessageIsAnsweredAndBothAreInTheHistoryAfterARestart) {
+  Start();
+  bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(kLogin, u"guest").Text(kText, u"Где ты?"));
+  Answer(u"Где ты?", u"@g_reply");
+  EXPECT_FALSE(FindCell(u"StdButtonNext")->IsEnabled());
+  Enter(u"@message", u"Еду");
+  TapOn(story, u"StdButtonNext");
+  story.Wait(8000);
+  const std::vector<OnlineMessage> mail = bob.Poll();
+  ASSERT_EQ(mail.size(), 1u);
+  EXPECT_EQ(mail[0].Text(kText), u"Еду");
+
+  story.Restart();
+  for (const auto& [list, text, title] :
+       {std::tuple{u"trinhis", u"Где ты?", u"From bob"}, {u"trouthis", u"Еду", u"To bob"}}) {
+    OpenMenu(story, list);
+    EXPECT_FALSE(FindCell(u"StdButtonNext"));
+    EXPECT_GT(FindCell(u"list")->GetFullRect().bottom, 470);
+    Choose(story, u"bob");
+    EXPECT_TRUE(FindCell(text) && FindCell(title));
+    EXPECT_TRUE(CloseScreens(story));
+  }
+}
+
+TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
+  StartWithMira();
+  GoOffline();
+  OpenMenu(story, u"monitoring");
+  EXPECT_FALSE(FindCell(u"more")->IsEnabled());
+  TapOn(story, u"Mira");
+  EXPECT_TRUE(FindCell(u"more")->IsEnabled());
+  TapOn(story, u"Mira");
+  Enter(u"@send_message", u"cross");  // The skin has a text of this name.
+  Answer(u"@say_server_connection_off");
+  EXPECT_TRUE(GetOnlineClient()->GetHistory().Select().empty());
+
+  GoOffline(false);
+  Enter(u"@send_message", u"");
+  Answer(u"on its way to Mira");
+  Answer(u"Hello!");
+  OpenMenu(story, u"monitoring");
+  Choose(story, u"Mira");
+  const std::vector<std::u16string> texts = ScreenTexts();
+  EXPECT_LT(std::ranges::find(texts, u"Hello!"), std::ranges::find(texts, u"cross "));
+  EXPECT_TRUE(ScreenShows(u"cross "));
+}
+
+TEST_F(Friends, PickedContactsStayPickedWhenTheTextIsCancelled) {
+  StartWithMira();
+  OpenMenu(story, u"send_message");
+  EXPECT_FALSE(FindCell(u"StdButtonNext")->IsEnabled());
+  Choose(story, u"mira");
+  TapAll(story, {u"StdButtonNext", u"StdButtonBack", u"StdButtonNext"});
+  Type(story, u"Hi");
+  story.Press(kKeyEnter);
+  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_TRUE(WaitFor(u"Hello!"));
+}
+
+TEST_F(Friends, AContactIsRenamedGetsAPictureAndIsDeleted) {
+  StartWithMira();
+  OpenMenu(story, u"monitoring_list");
+  Choose(story, u"Mira");
+  Enter(u"@Name", u"nda");
+  Choose(story, u"@monitoring_change_avatar");
+  Choose(story, u"@mon_man");
+  ASSERT_EQ(ScreenName(), u"FriendInfoDlg");
+  EXPECT_EQ(Contact(u"mira")->name, u"Miranda");
+  EXPECT_EQ(Sent(Operation::kUpdate, kAvatar), (std::vector{-1, 0}));
+
+  Choose(story, u"@monitoring_del_from_contacts");
+  TapOn(story, u"@g_no");
+  GoOffline();
+  Choose(story, u"@monitoring_del_from_contacts");
+  TapOn(story, u"@g_ok");
+  Answer(u"@say_server_connection_off");
+  GoOffline(false);
+  TapAll(story, {u"StdButtonBack", u"Miranda", u"delete", u"@g_ok"});
+  EXPECT_FALSE(ScreenShows(u"Miranda"));
+  EXPECT_EQ(Sent(Operation::kDelete, kUser).size(), 1u);
+}
+
+TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
+  Start();
+  OpenMenu(story, u"sos_cartug");
+  Enter(u"@taxi_user_name_def", u"Ann");
+  TapOn(story, u"StdButtonBack");
+  OpenMenu(story, u"sos_cartug");
+  Enter(u"@taxi_comment", u"flat");
+  TapOn(story, u"StdButtonNext");
+  story.Wait(8000);
+  OpenMenu(story, u"sos_cartug");
+  Fix(story, {46.9, -14.9});
+  story.Wait(1000);
+  TapOn(story, u"StdButtonNext");
+  story.Wait(8000);
+  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
+}
+
+TEST_F(Friends, TheProfilesStatesChangeOnlyWhenConfirmed) {
+  UserProfile profile;
+  profile.groups = {{u"Hidden", 0x100, OnlineCategory::kHiddenKind, {}},
+                    {u"Busy", 0x01, 0, {}},
+                    {u"Cargo", 0x30, 0, {{u"Wood", 0x10}, {u"Sand", 0x20}}}};
+  ASSERT_TRUE(profile.Save(ProgramPath(u"profile.dat")));
+  Start();
+  for (const bool confirms : {false, true}) {
+    OpenMenu(story, u"status");
+    EXPECT_FALSE(ScreenShows(u"Hidden"));
+    TapAll(story, {u"Busy", u"Cargo", u"Sand"});
+    confirms ? TapOn(story, u"StdButtonNext") : void(CloseScreens(story));
+    EXPECT_EQ(GetOnlineClient()->GetOptions(~0u), confirms ? 0x21u : 0u);
+  }
+}
+
+// ---- News
+
+struct News : OnlineStory {
+  // The car drives for so many seconds, or until a screen opens or closes.
+  void DriveUntilChange(double speedKmh, int seconds = 400) {
+    for (const bool wasOpen = TopScreen(); seconds-- > 0 && wasOpen == (TopScreen() != nullptr); story.Wait(1000)) {
+      Fix(story, kTown, speedKmh);
+    }
+  }
+};
+
+TEST_F(News, PopUpOnlyWhileTheCarStandsAndCanBeReadAgain) {
+  server.Put("news.txt", "1|45001|One|say&nbsp;&quot;first&quot;|\n2|45002|Two|second|\n3|45003|Three|third|\n");
+  Start(kChannelNews);
+  OpenMenu(story, u"show_news");
+  Answer(u"@say_no_news");
+  DriveUntilChange(60, 70);
+  ASSERT_EQ(GetNewsService()->items.size(), 3u);
+  EXPECT_FALSE(TopScreen());
+  DriveUntilChange(0);
+  EXPECT_TRUE(FindCell(u"say \"first\""));
+  DriveUntilChange(90, 14);
+  EXPECT_FALSE(TopScreen());
+  DriveUntilChange(0);
+  TapAll(story, {u"next_showinfo", u"close_showinfo"});
+  DriveUntilChange(0, 100);
+  EXPECT_FALSE(TopScreen());
+
+  OpenMenu(story, u"show_news");
+  story.Wait(14'000);
+  EXPECT_TRUE(FindCell(u"One"));
+  EXPECT_TRUE(story.WaitUntil([] { return FindCell(u"Three") != nullptr; }, 4000));
+  story.Wait(1200);
+  EXPECT_FALSE(TopScreen());
+
+  DriveUntilChange(0);
+  EXPECT_TRUE(FindCell(u"Three"));
+  TapOn(story, u"abort_showinfo");
+  EXPECT_FALSE(GetApp().GetOnlineChannels() & kChannelNews);
+}
+
+}  // namespace

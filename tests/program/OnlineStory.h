@@ -1,0 +1,39 @@
+// A program on a test server, for the stories of the community's screens. Its user is "guest".
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "core/TrApp.h"
+#include "online/OnlineClient.h"
+#include "support/CommunityPeer.h"
+#include "support/StoryDrive.h"
+#include "support/StorySearch.h"
+#include "support/TestServer.h"
+
+struct OnlineStory : testing::Test {
+  static constexpr GeoPoint kTown = {46.5, -14};
+
+  void Start(uint32_t channels = 0) {
+    story.Start();
+    story.Do([channels] { GetApp().SetOnlineChannels(GetApp().GetOnlineChannels() | channels); });
+  }
+  bool WaitFor(std::u16string_view text) {
+    return story.WaitUntil([&] { return TopScreen() && ScreenShows(text); }, 130'000);
+  }
+  // Waits for a box with this text, and taps one of its buttons.
+  void Answer(std::u16string_view text, std::u16string_view button = u"MB_OK") {
+    if (!WaitFor(text)) TapOn(story, text);  // This throws, and tells what there is.
+    TapOn(story, button);
+  }
+  void Enter(std::u16string_view row, std::u16string_view text) {
+    Choose(story, row);
+    Type(story, text);
+    story.Press(kKeyEnter);
+  }
+  void GoOffline(bool offline = true) {
+    story.Do([offline] { GetApp().SetReceiveUpdates(!offline); });
+  }
+
+  Story story{{.started = false}};
+  TestServer server;
+};
