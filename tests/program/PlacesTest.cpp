@@ -171,7 +171,7 @@ TEST_F(Places, StayPutWhileTheMapMovesAndAllocateNothing) {
 }
 
 TEST_F(Places, ACategoryThatIsSwitchedOffStaysOff) {
-  Look(kCapital, 10000);
+  Look(kCapital, 7500);
   const auto countFood = [] {
     return std::ranges::count_if(Drawn(), [](auto& p) { return TextOf(p.object).code / 100 == 181; });
   };
@@ -182,7 +182,7 @@ TEST_F(Places, ACategoryThatIsSwitchedOffStaysOff) {
   TapOn(story, u"StdButtonBack");
   EXPECT_EQ(countFood(), 0);
   story.Restart();
-  Look(kCapital, 10000);
+  Look(kCapital, 7500);
   EXPECT_EQ(countFood(), 0);
   EXPECT_GT(CountShown(ObjectLayer::kPlaces), 0u);
 }

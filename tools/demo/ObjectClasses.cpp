@@ -11,14 +11,15 @@ constexpr char kSign[] = "0b110110001";
 constexpr char kCamera[] = "0b100110001";
 constexpr char kShown[] = "0b10000";
 
+constexpr uint32_t kOnFoot = 8000;  // The camera that follows the car never comes so close.
 constexpr uint32_t kNear = 12000;
 constexpr uint32_t kTown = 30000;
 constexpr uint32_t kRegion = 120000;
 
-constexpr ObjectClass kFood[] = {{"RESTAU", "Restaurant", 18101, kNear},
-                                 {"CAFE__", "Café", 18102, kNear},
-                                 {"PUB___", "Pub", 18103, kNear},
-                                 {"BAKERY", "Bakery", 18104, kNear}};
+constexpr ObjectClass kFood[] = {{"RESTAU", "Restaurant", 18101, kOnFoot},
+                                 {"CAFE__", "Café", 18102, kOnFoot},
+                                 {"PUB___", "Pub", 18103, kOnFoot},
+                                 {"BAKERY", "Bakery", 18104, kOnFoot}};
 constexpr ObjectClass kCar[] = {{"FUEL__", "Fuel station", 18201, kTown},
                                 {"CHARGE", "Charging station", 18202, kTown},
                                 {"PARKIN", "Parking", 18203, kNear},
@@ -28,17 +29,17 @@ constexpr ObjectClass kTravel[] = {{"STATIO", "Railway station", 18301, kRegion}
                                    {"HARBOR", "Harbour", 18303, kRegion},
                                    {"AIRPRT", "Airport", 18304, kRegion}};
 constexpr ObjectClass kSleep[] = {
-    {"HOTEL_", "Hotel", 18401, kTown}, {"HOSTEL", "Hostel", 18402, kNear}, {"CAMPNG", "Camp site", 18403, kTown}};
+    {"HOTEL_", "Hotel", 18401, kTown}, {"HOSTEL", "Hostel", 18402, kOnFoot}, {"CAMPNG", "Camp site", 18403, kTown}};
 constexpr ObjectClass kShops[] = {{"MARKET", "Supermarket", 18501, kNear},
-                                  {"SHOP__", "Shop", 18502, kNear},
-                                  {"BANK__", "Bank", 18503, kNear},
-                                  {"POST__", "Post office", 18504, kNear}};
+                                  {"SHOP__", "Shop", 18502, kOnFoot},
+                                  {"BANK__", "Bank", 18503, kOnFoot},
+                                  {"POST__", "Post office", 18504, kOnFoot}};
 constexpr ObjectClass kHelp[] = {
-    {"HOSPIT", "Hospital", 18601, kRegion}, {"PHARMA", "Pharmacy", 18602, kNear}, {"POLICE", "Police", 18603, kTown}};
-constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},       {"CASTLE", "Castle", 18702, kRegion},
-                                   {"CHURCH", "Church", 18703, kNear},       {"VIEWPT", "Viewpoint", 18704, kTown},
-                                   {"THEATR", "Theatre", 18705, kNear},      {"SCHOOL", "School", 18706, kNear},
-                                   {"SPORTS", "Sports ground", 18707, kNear}};
+    {"HOSPIT", "Hospital", 18601, kRegion}, {"PHARMA", "Pharmacy", 18602, kOnFoot}, {"POLICE", "Police", 18603, kTown}};
+constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},         {"CASTLE", "Castle", 18702, kRegion},
+                                   {"CHURCH", "Church", 18703, kNear},         {"VIEWPT", "Viewpoint", 18704, kTown},
+                                   {"THEATR", "Theatre", 18705, kOnFoot},      {"SCHOOL", "School", 18706, kOnFoot},
+                                   {"SPORTS", "Sports ground", 18707, kOnFoot}};
 // The program gives these codes to places that users make or bring along.
 constexpr ObjectClass kOwn[] = {{"MYPLAC", "My place", 18888, kRegion}, {"IMPORT", "Imported place", 18000, kRegion}};
 constexpr ObjectCategory kPlaces[] = {{"FOOD__", "Food and drink", kPlace, '1', kFood},
