@@ -12,6 +12,7 @@
 #include "gpsrx/TrackLog.h"
 #include "guidance/voice/VoicePrompts.h"
 #include "platform/Clock.h"
+#include "platform/DeviceIni.h"
 
 namespace {
 
@@ -155,6 +156,12 @@ void AppReceiver::PlaySound(std::u16string_view name, bool moreFollows) {
 void AppReceiver::Vibrate() { PushHostCommand("vibrate"); }
 void AppReceiver::SetBacklight(bool on) { PushHostCommand(on ? "BackLightOn" : "BackLightOff"); }
 void AppReceiver::OpenUrl(std::u16string_view url) { PushHostCommand("WWW " + WcsToMb(url)); }
+
+void AppReceiver::ShowHelp() {
+  const std::string address = platform::DeviceSetting("help_url");
+  if (!address.empty()) OpenUrl(MbToWcs(address, kCpUtf8));
+}
+
 void AppReceiver::CallPhone(std::u16string_view number) { PushHostCommand("PHONE " + WcsToMb(number)); }
 void AppReceiver::OpenHwKeys() { PushHostCommand("OpenHWKeysInput"); }
 void AppReceiver::CloseHwKeys() { PushHostCommand("CloseHWKeysInput"); }

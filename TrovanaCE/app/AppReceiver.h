@@ -44,6 +44,7 @@ public:
   int GetPhoneSignalIcon() const override;
   int GetPhoneLine() const override { return phonePercent_; }
   void OpenUrl(std::u16string_view url) override;
+  void ShowHelp() override;  // It has an effect only on a device whose device.ini names a "help_url".
   void CallPhone(std::u16string_view number) override;
   void OpenHwKeys() override;
   void CloseHwKeys() override;

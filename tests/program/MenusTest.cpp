@@ -184,6 +184,24 @@ TEST(Settings, ThePasswordIsNeverShown) {
   EXPECT_EQ(GetApp().GetPassword(), u"sesame");
 }
 
+TEST(Settings, TheEndOfALongTextStaysInSightWhileItIsTyped) {
+  Story story;
+  OpenMenu(story, u"settings_online");
+  Choose(story, u"@subset_login");
+  Type(story, std::u16string(80, u'w'));
+  const ScreenPicture before = story.Picture();
+  Type(story, u"123");
+  EXPECT_NE(story.Picture(), before);
+}
+
+TEST(Help, OpensThePageThatTheDeviceNames) {
+  Story story({.started = false});
+  std::ofstream(story.Device().Root() + "/device.ini", std::ios::app) << "help_url=https://example.org/help\n";
+  story.Start();
+  story.Command(u"help");
+  EXPECT_EQ(std::ranges::count(story.HostCommands(), "WWW https://example.org/help"), 1);
+}
+
 TEST(QuickMenuSlot, KeepsItsNewActionOverARestartAndAChangeOfSize) {
   Story story;
   OpenMenu(story, u"settings_mymenu");

@@ -46,7 +46,23 @@ void EditBoxCell::ShowText() {
 }
 
 void EditBoxCell::Draw(const MapRect& clip, jGraphics& g) {
-  if (!Touches(clip) || !DrawCompletion(g)) TextCell::Draw(clip, g);
+  if (!Touches(clip) || !(DrawEnd(g) || DrawCompletion(g))) TextCell::Draw(clip, g);
+}
+
+// Of a text that is longer than its line the end shows, where the user types. False, and nothing is drawn, when all fits.
+bool EditBoxCell::DrawEnd(jGraphics& g) {
+  const CellStyle* style = content_.StyleFor(*this);
+  if (!style || style->textFit != TextFit::kOneLine) return false;
+  SelectSkinFont(g, *style);
+  const MapRect box = TextBoxOf(*this);
+  const std::u16string_view text = GetText();
+  const auto fits = [&](size_t from) { return MeasureText(g, text.substr(from)).width <= box.right - box.left; };
+  if (fits(0)) return false;
+  size_t first = text.size();
+  while (first > 0 && fits(first - 1)) --first;
+  content_.Draw(*this, g, false);
+  DrawTextAligned(g, box, text.substr(first), style->alignFlags, style->textColor, style->haloColor, style->font);
+  return true;
 }
 
 // False when the typed text doesn't lie in the completion; then nothing is drawn.

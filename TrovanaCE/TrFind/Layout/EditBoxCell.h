@@ -37,6 +37,7 @@ public:
 private:
   void TextChanged();
   void ShowText();
+  bool DrawEnd(jGraphics& g);
   bool DrawCompletion(jGraphics& g);
 
   std::u16string editText_;
