@@ -15,7 +15,7 @@ void NmeaStream::Feed(std::string_view bytes, ClockSyncSettings clockSync) {
     // A '$' always begins a sentence, so that one in the noise can't swallow the real one behind it.
     if (c == '$' || c == '\n') {
       if (!sentence_.empty()) OnSentence(clockSync);
-      sentence_.assign(c == '$' ? "$" : "");
+      sentence_.assign(c == '$' ? 1 : 0, '$');
     } else if (!sentence_.empty() && sentence_.size() < kMaxSentence) {
       sentence_ += c;
     }
