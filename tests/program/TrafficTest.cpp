@@ -5,11 +5,14 @@
 #include <set>
 
 #include "TrUtils/ByteStream.h"
+#include "TrUtils/Crc.h"
 #include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
+#include "charts/Charts.h"
 #include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/TrNaviView.h"
 #include "platform/Clock.h"
@@ -62,6 +65,30 @@ struct TrafficTest : testing::Test {
 
 bool IsRed(const uint8_t* pixel) { return pixel[2] > 240 && pixel[1] < 60 && pixel[0] < 20; }
 
+// Replaces the capital's chart by its bare roads, with a forecast: on every day this way crawls from noon to midnight, UTC.
+void WriteChartWithAfternoonJam(const ChartRecord& old, int32_t way) {
+  const demo::Country country = demo::MakeCountry({});
+  const demo::Region& region = country.regions[0];
+  demo::ChartWriter chart(u"\\Navi\\TrMaps\\West.trmap", demo::BoundsOf(country, region.box.Grown(60)),
+                          GeoToMap(kStart));
+  demo::SetIdentity(chart, {1, region.title, 800'000, 50'000});
+  demo::AddRoads(chart, country, region, 1);
+  demo::AddCoverage(chart, country, region.box, 1);
+
+  MemoryByteStream afternoon, forecast;
+  afternoon.WriteValue(std::array<int32_t, 3>{1, way, 0});
+  afternoon.WriteValue(uint8_t{1});
+  forecast.Write("JVS01", 5);
+  forecast.WriteValue(old.mapId);
+  forecast.WriteValue(static_cast<uint16_t>(old.version));
+  forecast.WriteValue(std::array<uint32_t, 2>{0, old.roadElements});
+  forecast.WriteValue(std::array<uint8_t, 11>{1, 1, 0, 0, 0, 0, 0, 0, 0, 2, 0});  // one period, one profile, two slots
+  forecast.WriteValue(std::array{0u, 0u, afternoon.Size(), Crc32(afternoon.Bytes().data(), afternoon.Size())});
+  forecast.Write(afternoon.Bytes().data(), afternoon.Size());
+  chart.AddMember(ChartText::kJamStatistics, "forecast", forecast.Bytes());
+  ASSERT_TRUE(chart.Finish());
+}
+
 }  // namespace
 
 TEST_F(TrafficTest, ASmallJamChangesTheTimeAndALargeOneTheWayUntilItIsStale) {
@@ -81,6 +108,34 @@ TEST_F(TrafficTest, ASmallJamChangesTheTimeAndALargeOneTheWayUntilItIsStale) {
   LetPassMinutes(61);
   story.Start();
   EXPECT_EQ(Route().ways, usual.ways);
+}
+
+TEST_F(TrafficTest, AForecastMovesTheRouteInItsHoursUnlessTheServerKnowsBetter) {
+  constexpr int64_t kDayMicros = 86'400'000'000;
+  const ChartRecord chart = *GetCoreContext().maps->GetChart(GetCoreContext().maps->FindChartAt(kStart));
+  story.Stop();
+  WriteChartWithAfternoonJam(chart, middle);
+  server.SetFault("jams", {Fault::kRefuse});
+  platform::SetUtcMicros((platform::UtcMicros() / kDayMicros + 1) * kDayMicros);
+  LetPassMinutes(11 * 60 + 58);
+  story.Start();
+  story.Wait(4000);
+  EXPECT_EQ(Route().ways, usual.ways);
+
+  story.Wait(180'000);
+  EXPECT_FALSE(RouteTakes(middle));
+  story.Restart();
+  story.Wait(4000);
+  EXPECT_FALSE(RouteTakes(middle));
+
+  server.SetFault("jams", {});
+  ServeJam(middle, 90);
+  story.Do([] {  // A route that stands is not given up for so small a gain.
+    GetApp().DeleteRoute();
+    GetApp().SetRouteStart(kStart);
+    GetApp().SetRouteFinish(kFinish);
+  });
+  EXPECT_TRUE(RouteTakes(middle));
 }
 
 TEST_F(TrafficTest, AClosureAndARoadUpdateMoveTheRoute) {

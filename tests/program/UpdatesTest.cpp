@@ -134,6 +134,49 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   EXPECT_TRUE(GetApp().IsRoute());
 }
 
+// A kill leaves the device as it is at that moment: nothing is flushed, saved or tidied up any more.
+TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
+  namespace fs = std::filesystem;
+  const fs::path device = story.Device().Path(""), killed = server.Folder() / "killed";
+  const std::string chart = server.Get("West.trmap");
+  server.SetFault("items", {Fault::kStall, 100'000});
+  Download(u"Newer 1.1");
+  fs::copy(device, killed, fs::copy_options::recursive);
+  std::string partial;
+  for (const fs::directory_entry& file : fs::directory_iterator(device / "TrMaps")) {
+    if (file.path().extension() == ".upl") partial = "TrMaps/" + file.path().filename().string();
+  }
+  const size_t arrived = story.Device().Read(partial).size();
+  ASSERT_EQ(arrived, 3 * RscUploader::kBlockSize);
+  server.SetFault("items", {});
+
+  struct Moment {
+    size_t written, kept;
+  };
+  // Between two blocks, inside a block, and just before the rename.
+  for (const Moment moment : {Moment{arrived, arrived}, {arrived + 4096, 0}, {chart.size(), chart.size()}}) {
+    SCOPED_TRACE(moment.written);
+    story.Stop();
+    fs::remove_all(device);
+    fs::copy(killed, device, fs::copy_options::recursive);
+    story.Device().Write(partial, chart.substr(0, moment.written));
+    const size_t earlier = server.Exchanges("items").size();
+    ASSERT_TRUE(story.Start());
+    EXPECT_EQ(Edition(), 0);
+    MakeRoute();
+    EXPECT_TRUE(GetApp().IsRoute());
+
+    ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
+    TapOn(story, u"Yes");
+    story.Wait(5000);
+    EXPECT_EQ(Edition(), 1);
+    EXPECT_TRUE(story.Device().Read("TrMaps/West.trmap") == chart);
+    const std::vector<navserv::Exchange> exchanges = server.Exchanges("items");
+    const size_t sent = exchanges.size() > earlier ? exchanges.back().sent.size() : 0;
+    EXPECT_NEAR(sent, chart.size() - moment.kept, 1000);  // The blocks have their sizes before them.
+  }
+}
+
 TEST_F(UpdatesTest, AFullDiskLeavesTheOldChart) {
   const FileSizeLimit fullDisk(100'000);
   Download(u"Newer 1.1");
