@@ -19,6 +19,7 @@
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/NaviRoute.h"
+#include "navi/NaviWarnings.h"
 #include "navi/TrAppExchange.h"
 #include "navi/TrNaviView.h"
 #include "online/OnlineServices.h"
@@ -151,6 +152,7 @@ bool Core::MakeView() {
   if (!ApplyScreenSize()) return false;
   view_->Route().Points().SetFolder(WithSeparator(GetProgramDir()));
   view_->Route().Points().Load();
+  view_->Warnings().SetObjects(*objects_);
   view_->InitRouting();
   view_->SetStartState({});
   app_.InitChartListeners();

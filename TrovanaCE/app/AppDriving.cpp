@@ -6,6 +6,7 @@
 #include "core/CoreUtils.h"
 #include "gpsrx/TrackLog.h"
 #include "navi/NaviRoute.h"
+#include "navi/NaviWarnings.h"
 #include "navi/TrNaviView.h"
 #include "navi/follow/CarTracker.h"
 #include "navi/follow/TrAutoScale.h"
@@ -121,6 +122,7 @@ bool AppDriving::GetReplayState() const { return View() && View()->Car().IsSimul
 void AppDriving::ReplayRoute() {
   if (!View()) return;
   SetBacklight(true);
+  View()->Warnings().Forget();
   View()->Car().SimulateRoute();
 }
 

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "TrUtils/NumCast.h"
+#include "View/OnlinePoiLayer.h"
 #include "app/Shared.h"
+#include "navi/NaviWarnings.h"
+#include "navi/TrNaviView.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -11,6 +15,8 @@ namespace {
 constexpr std::u16string_view kPlaces = u"GeneralPOI";
 constexpr std::u16string_view kSigns = u"TrafficSign";
 constexpr std::u16string_view kCameras = u"Radars";
+// This category of the signs has a setting of its own, so those for signs leave it out.
+constexpr std::u16string_view kLaneSigns = u"TRLMAN";
 
 const TrDictionary::Group& WarningFlag(WarnBy by) {
   return by == WarnBy::kVoice ? TrDictionary::kWarned : TrDictionary::kSpeedPrompt;
@@ -21,7 +27,7 @@ std::vector<int32_t> Categories(const TrDictionary* dictionary) {
   if (!dictionary) return categories;
   for (int32_t category = dictionary->FirstCategory(dictionary->Top()); category != TrDictionary::kNone;
        category = dictionary->NextCategory(category)) {
-    categories.push_back(category);
+    if (dictionary->GetAcron(category) != kLaneSigns) categories.push_back(category);
   }
   return categories;
 }
@@ -53,8 +59,11 @@ TrDictionary* GetDictionary(std::u16string_view topic) {
 
 bool IsShown(std::u16string_view topic) {
   const TrDictionary* dictionary = GetDictionary(topic);
-  return dictionary && (dictionary->GetAllFlags() & TrDictionary::kOnMap.on);
+  return std::ranges::any_of(Categories(dictionary),
+                             [&](int32_t category) { return IsOn(dictionary, category, TrDictionary::kOnMap); });
 }
+
+TrWarnings* Warner() { return Work() ? Work()->GetWarnings() : nullptr; }
 
 }  // namespace
 
@@ -94,4 +103,43 @@ void AppWarnings::ApplyPoiWarnList(const SettingsList& choices) {
     if (!choice || choice->IsChecked() == IsOn(places, category, TrDictionary::kWarned)) continue;
     Switch(places, category, TrDictionary::kWarned, choice->IsChecked());
   }
+}
+
+void AppWarnings::SetTrLane(int mode) {
+  TrApp::SetTrLane(mode);
+  TrDictionary* signs = GetDictionary(kSigns);
+  if (!signs) return;
+  const int32_t lanes = signs->FindCategoryByAcron(kLaneSigns);
+  for (const TrDictionary::Group& flag : {TrDictionary::kOnMap, TrDictionary::kSpeedPrompt}) {
+    if (IsOn(signs, lanes, flag) != (mode != 0)) Switch(signs, lanes, flag, mode != 0);
+  }
+}
+
+// The search for dangers
+
+int AppWarnings::GetWarnApproach() const { return Warner() ? static_cast<int>(Warner()->GetApproachDistance()) : 0; }
+void AppWarnings::SetWarnApproach(int metres) {
+  if (Warner()) Warner()->SetApproachDistance(static_cast<uint32_t>(std::max(metres, 0)));
+}
+
+uint32_t AppWarnings::GetDinPoiWarnings() const { return View() ? View()->Warnings().Reports().GetDPoiMask() : 0; }
+void AppWarnings::SetDinPoiWarnings(uint32_t kinds) {
+  if (View()) View()->Warnings().Reports().SetDPoiMask(kinds);
+}
+
+int AppWarnings::GetCodirDetectedAngle() const { return Warner() ? SaturateCast<int>(Warner()->GetCodirAngle()) : 0; }
+void AppWarnings::SetCodirDetectedAngle(int degrees) {
+  if (Warner()) Warner()->SetCodirAngle(degrees);
+}
+
+int AppWarnings::GetRouteDetectionDist() const {
+  return Warner() ? static_cast<int>(Warner()->GetRouteDetectionDist()) : 0;
+}
+void AppWarnings::SetRouteDetectionDist(int metres) {
+  if (Warner()) Warner()->SetRouteDetectionDist(static_cast<uint32_t>(std::max(metres, 0)));
+}
+
+int AppWarnings::GetViewTraffSignZones() const { return View() ? View()->Places().GetZones() : 0; }
+void AppWarnings::SetViewTraffSignZones(int zones) {
+  if (View()) View()->Places().SetZones(zones);
 }

@@ -17,6 +17,23 @@ public:
   void SetShowTraffic(bool on) override;
   void FillPoiWarnList(SettingsList& choices) override;
   void ApplyPoiWarnList(const SettingsList& choices) override;
+  void SetTrLane(int mode) override;
+
+  int GetWarnApproach() const override;
+  void SetWarnApproach(int metres) override;
+  uint32_t GetDinPoiWarnings() const override;
+  void SetDinPoiWarnings(uint32_t kinds) override;
+  int GetCodirDetectedAngle() const override;
+  void SetCodirDetectedAngle(int degrees) override;
+  int GetRouteDetectionDist() const override;
+  void SetRouteDetectionDist(int metres) override;
+
+  int GetViewTraffSignZones() const override;
+  void SetViewTraffSignZones(int zones) override;
+  bool IsViewCarZone() const override { return showsCarZone_; }
+  void SetViewCarZone(bool on) override { showsCarZone_ = on; }
+  int GetViewWarnPanel() const override { return warnPanel_; }
+  void SetViewWarnPanel(int on) override { warnPanel_ = on; }
 
 protected:
   // True when the catalogue has the dictionaries in which these settings are kept.
@@ -24,4 +41,7 @@ protected:
 
 private:
   void Show(std::u16string_view topic, bool on);
+
+  bool showsCarZone_ = false;
+  int warnPanel_ = 0;
 };

@@ -36,7 +36,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kRouteManager:
       return HasRouteManager();
     case Keeper::kWarner:
-      return false;
+      return View();
     case Keeper::kTraffic:
       return Jams();
     case Keeper::kReceiver:

@@ -4,12 +4,14 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
+#include "View/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/JamStore.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/NaviRoute.h"
+#include "navi/NaviWarnings.h"
 #include "navi/TrAppExchange.h"
 #include "navi/follow/CarTracker.h"
 #include "navi/follow/TrAutoScale.h"
@@ -53,6 +55,7 @@ TrNaviView::TrNaviView(WorkSpace& workSpace)
       idleNoGpsMs_(ReadIdleMs(workSpace, u"MaxNoGpsIdleIntervalMs", 20000, 5000, 100000)),
       online_(std::make_unique<NaviOnlineLayers>(workSpace.GetResCatalog())),
       route_(std::make_unique<NaviRoute>(workSpace, GetCamera(), &Scene())),
+      warnings_(std::make_unique<NaviWarnings>(workSpace, online_->Reports())),
       car_(std::make_unique<CarTracker>(*this, workSpace.GetGpsState())),
       follower_(std::make_unique<TrAutoScale>(*this, workSpace.GetResCatalog())),
       exchange_(std::make_unique<TrAppExchange>(*this, workSpace)),
@@ -82,6 +85,7 @@ void TrNaviView::DrawOverlays() {
   if (IsUserMove()) return;
   const NaviRoute::Frame frame = {*GetDevice(), Params(), GetCamera(), GetGrid()};
   frame.Draw(*online_);
+  frame.Draw(*warnings_);
   route_->DrawOverlays(frame);
 }
 
@@ -185,7 +189,8 @@ void TrNaviView::Tick(uint32_t tick) {
   if (IsMapScreen()) screen_->OnTimer(tick);
   const int32_t idle = static_cast<int32_t>(tick - LastUpdateTick());
   const uint32_t limit = Params().navi.position == NaviState::kNone ? idleNoGpsMs_ : idleMs_;
-  if (!asleep_ && (route_->TakeRedrawWish() || idle > static_cast<int32_t>(limit))) Update(kKeptFrame);
+  if (asleep_) return;
+  if (route_->TakeRedrawWish() || warnings_->TakeRedrawWish() || idle > static_cast<int32_t>(limit)) Update(kKeptFrame);
 }
 
 // A screen that has borrowed the map may be reading the route, which must not change under it.
@@ -195,7 +200,15 @@ void TrNaviView::OnModalTick(uint32_t tick) {
   car_->Step(tick);
 }
 
-void TrNaviView::CheckWarnings(GeoPoint, double, double) {}
+void TrNaviView::CheckWarnings(GeoPoint position, double courseDeg, double speedKmh) {
+  warnings_->Check(position, courseDeg, speedKmh, GetRouteManager());
+  ShowWarnedObject();
+}
+
+void TrNaviView::ShowWarnedObject() {
+  Places().CommitSelection();
+  if (const std::optional<ObjectRef> object = warnings_->Warner().GetWarnedObject()) Places().Highlight(*object);
+}
 
 // Frames
 
@@ -208,6 +221,7 @@ bool TrNaviView::BeginUpdate(UpdateLevel) {
   // Every frame shows the car where it is at this moment, also in the middle of an animation.
   if (Params().followCar && !car_->Step(platform::TickCount()) && Params().navi.HasFix()) { KeepCarAtAnchor(); }
   UpdateScreenAnchor();
+  if (!Params().navi.HasFix() && warnings_->Forget()) ShowWarnedObject();
   return true;
 }
 
@@ -228,6 +242,9 @@ ScreenPoint TrNaviView::FindScreenAnchor() const {
 
 void TrNaviView::EndUpdate() {
   if (IsUserMove() || !IsMapScreen()) return;
-  panels_->OnRouteUpdate(GetRouteManager() ? &GetRouteManager()->GetRouteView() : nullptr, car_->GetSpeedKmh());
+  const jRouteResult* route = GetRouteManager() ? &GetRouteManager()->GetRouteView() : nullptr;
+  panels_->OnRouteUpdate(route, car_->GetSpeedKmh());
+  screen_->DrivePanel().SetLanes(warnings_->FindLanes(route).value_or(LaneRecord()).Lanes());
+  warnings_->Publish();
   panels_->Draw(*GetDevice());
 }

@@ -10,6 +10,7 @@
 class CarTracker;
 class NaviOnlineLayers;
 class NaviRoute;
+class NaviWarnings;
 class TrAppExchange;
 class TrAutoScale;
 class TrMapScreen;
@@ -40,6 +41,7 @@ public:
   // ---- The drive
   CarTracker& Car() { return *car_; }
   TrAutoScale& Follower() const { return *follower_; }
+  NaviWarnings& Warnings() { return *warnings_; }
   // Looks for dangers ahead of the car. Called for every fix.
   void CheckWarnings(GeoPoint position, double courseDeg, double speedKmh);
   // The tick while a dialog is open: the car is guided on, but the camera rests.
@@ -90,6 +92,7 @@ private:
   void DrawOverlays() override;
   void ShowFirstChart();
   void KeepCarAtAnchor();
+  void ShowWarnedObject();
   void Tick(uint32_t tick);
 
   const uint32_t idleMs_;       // without a new picture, while the car's position is known
@@ -98,6 +101,7 @@ private:
   Listeners<ViewListener> listeners_;
   const std::unique_ptr<NaviOnlineLayers> online_;
   const std::unique_ptr<NaviRoute> route_;
+  const std::unique_ptr<NaviWarnings> warnings_;
   const std::unique_ptr<CarTracker> car_;
   const std::unique_ptr<TrAutoScale> follower_;
   const std::unique_ptr<TrAppExchange> exchange_;

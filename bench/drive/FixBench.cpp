@@ -1,15 +1,18 @@
 // One fix, from its sentences to the finished state of guidance: against a full flat frame of the demo town, and on a very
-// long route against a short one.
+// long route against a short one. And one search for dangers, against the same frame.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
 
 #include "Bench.h"
 #include "HugeTown.h"
+#include "TrUtils/Geo.h"
+#include "guidance/warnings/TrWarnings.h"
 #include "navi/TrNaviView.h"
+#include "poidata/warnings/DinPoiStore.h"
 #include "support/Allocations.h"
 #include "support/Navigator.h"
-#include "support/Story.h"
+#include "support/StoryWarnings.h"
 
 namespace {
 
@@ -93,6 +96,53 @@ const Bench longRouteFix([] {
   std::vector<double> ratios;
   for (int round = 0; round < 5; ++round) ratios.push_back(slowStep(20'000) / slowStep(200));
   std::printf("long_route_fix ratio %.2f\n", Percentile(ratios, 50));
+});
+
+// The car drives north through 2,000 cameras, on a route with a point every 0.7 m, so that the corridor is full.
+const Bench warningsStep([] {
+  constexpr GeoPoint kStart = {46.5, -14};
+  constexpr double kPieceM = 0.7, kSpeedKmh = 90;
+  const double frame = MapFrameMicros();
+  Story story;
+  std::minstd_rand random(1);
+  std::uniform_real_distribution around(-1500.0, 1500.0);
+  std::vector<RoadsideObject> cameras;
+  for (int32_t i = 0; i < 2000; ++i) {
+    const GeoPoint at = OffsetPoint(OffsetPoint(kStart, 1000 + around(random), 0), around(random), 90);
+    cameras.push_back({u"RADAR1", at, {{1705, i % 4 * 90}, {1709, 60}}});
+  }
+  PutObjects(story, ObjectLayer::kOwnCameras, cameras);
+
+  jRouteRecord route;
+  const auto plane = std::make_shared<TrCamera>();
+  plane->Setup({kStart.lon, kStart.lat, kStart.lat, 10000, 100000});  // Its unit is a tenth of a metre.
+  route.camera = plane;
+  for (int i = 0; i < 12'000; ++i) route.points.push_back({0, -7 * i});
+
+  TrResCatalog& catalog = *GetCoreContext().workSpace->GetResCatalog();
+  jMapObjectDangerSource source(*GetCoreContext().objects, catalog);
+  DinPoiStore store(catalog, *GetCoreContext().objects);
+  jRouteAhead corridor;
+  jDangerAhead search;
+  search.AddSource(source);
+  search.SetRange(0, 1000);
+  std::vector<double> times;
+  size_t zones = 0;
+  for (uint32_t point = 0; point * kPieceM < 2000; point += 10) {
+    times.push_back(MicrosOf([&] {
+      corridor.Update({&route, 1}, 1, {0, point}, 0, LookAheadDistance(kSpeedKmh));
+      search.Evaluate(GeoToMap(route.ToGeo(route.points[point])), 0, kSpeedKmh, &corridor);
+      store.BeginCycle();
+      store.SetSpeed(kSpeedKmh);
+      for (const DangerZone& zone : search.GetZones()) store.AddAheadObject(zone);
+      store.EndCycle();
+    }));
+    zones += search.GetZones().size();
+  }
+  if (zones == 0) std::abort();
+  std::fprintf(stderr, "the first search %.0f us, then median %.0f us, with %zu zones\n", times[0],
+               Percentile(times, 50), zones / times.size());
+  std::printf("warnings_step ratio %.3f\n", Percentile(times, 99) / frame);
 });
 
 }  // namespace

@@ -34,7 +34,7 @@ public:
         u"FileName=\"signs.xml\"/><dictionary Topic=\"Radars\" FileName=\"radars.xml\"/></r>";
     EXPECT_TRUE(WriteTestZip(Root() + "/Navi/Resources.rsr", {{"ResCatalog.xml", Bytes(catalog)},
                                                               {"poi.xml", dictionary(u"FOOD__", u"SIGHTS")},
-                                                              {"signs.xml", dictionary(u"LIMITS", u"TRLMAN")},
+                                                              {"signs.xml", dictionary(u"LIMITS", u"BANS__")},
                                                               {"radars.xml", dictionary(u"RADAR_", u"POSTS_")}}));
   }
 

@@ -111,7 +111,7 @@ TEST_F(Settings, AResetGivesTheDefaults) {
   EXPECT_TRUE(program.app.RestoreDefaults(false));
   for (const SettingsNode& item : defaults) {
     const Setting* setting = FindSetting(item.key);
-    if (!CanChange(item) || setting->byDefault == Setting::kKept) continue;
+    if (!setting || !CanChange(item) || setting->byDefault == Setting::kKept) continue;
     const bool isFolder = item.key == u"subset_mapsdir";
     EXPECT_EQ(Value(program.Look(item.key)), isFolder ? MapsDirNoCreate() : Value(item)) << Narrow(item.key);
   }

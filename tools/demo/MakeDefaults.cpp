@@ -38,6 +38,8 @@ bool WriteDefaults() {
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
   IniSetBool(u"subset_startmenu", false);
+  IniSetInt(u"ViewWarnPanel", 1);
+  IniSetInt(u"subset_warn_POI", 0);
   IniSetBool(u"monitoring_active", true);  // The demo's server has a friend to show.
   // The receiver is a recording, whose time is long past. Its port is known, so that nobody watches a search for it.
   constexpr int kChoiceOf4800Baud = 2;

@@ -13,8 +13,10 @@ namespace {
 // The icon stands on its point and the name lies below.
 std::string TopicStyles(const ObjectTopic& topic, const std::string& defaults) {
   const int margin = topic.name == std::string_view("AdvDinPoi") ? 3 : 0;  // Advertised names get a frame.
-  const std::string name =
-      Element("txt", {{"AttrTxt", kNameAttribute}, {"Align", 1}, {"ShtTxtY", 1 + margin}, {"Marg", margin}});
+  // Signs and cameras have no names. Their text is the distance in the panel of the warnings, to be read at a glance.
+  const int size = topic.name == std::string_view("TrafficSign") || topic.name == std::string_view("Radars") ? 6 : 4;
+  const std::string name = Element(
+      "txt", {{"AttrTxt", kNameAttribute}, {"Align", 1}, {"ShtTxtY", 1 + margin}, {"Marg", margin}, {"SizeTxt", size}});
   std::string objects;
   for (const ObjectCategory& category : topic.categories) {
     for (const ObjectClass& c : category.classes) {

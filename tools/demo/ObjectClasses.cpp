@@ -4,11 +4,11 @@
 
 namespace {
 
-// Shown on the map and found by searches.
-constexpr char kPlace[] = "0b1010000";
+// Shown on the map and found by searches. The user may have them announced.
+constexpr char kPlace[] = "0b1010001";
 // Also announced on the road: signs with a check of the speed, and either with the distance.
 constexpr char kSign[] = "0b110110001";
-constexpr char kCamera[] = "0b100110001";
+constexpr char kCamera[] = "0b110110001";
 constexpr char kShown[] = "0b10000";
 
 constexpr uint32_t kOnFoot = 8000;  // The camera that follows the car never comes so close.
@@ -63,11 +63,12 @@ constexpr ObjectClass kLimits[] = {{"SPD005", "Limit 5", 17005, kNear},   {"SPD0
 constexpr ObjectClass kBans[] = {{"OBGONZ", "No overtaking", 17201, kNear}};
 constexpr ObjectClass kDangers[] = {{"BUMPSP", "Speed bump", 17301, kNear},
                                     {"DNGMHV", "Dangerous crossing", 17302, kNear}};
-constexpr ObjectClass kLanes[] = {{"TRLMAN", "Lanes", 17401, kNear}};
+// The drive panel shows these, so they have no icon at any scale.
+constexpr ObjectClass kLanes[] = {{"TRLMAN", "Lanes", 17401, 0}};
 constexpr ObjectCategory kSigns[] = {{"LIMITS", "Speed limits", kSign, '2', kLimits},
                                      {"BANS__", "Bans", kSign, '2', kBans},
                                      {"DANGER", "Dangers", kSign, '3', kDangers},
-                                     {"TRLMAN", "Lanes", "0b10100001", '1', kLanes}};
+                                     {"TRLMAN", "Lanes", "0b10010001", '1', kLanes}};
 
 constexpr ObjectClass kRadars[] = {{"RADAR1", "Speed camera", 18058, kTown},
                                    {"RADAR2", "Section control", 18059, kTown},

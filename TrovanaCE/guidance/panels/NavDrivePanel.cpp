@@ -4,6 +4,7 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/Format.h"
+#include "guidance/panels/LanePictograms.h"
 
 namespace {
 
@@ -45,6 +46,15 @@ void NavDrivePanel::Maneuver::Set(const PanelManeuver& maneuver, int metres) {
 void NavDrivePanel::SetStreets(std::u16string_view current, std::u16string_view next) {
   currentStreet_ = current;
   nextStreet_ = next;
+}
+
+void NavDrivePanel::SetLanes(std::span<const LaneEntry> lanes) {
+  if (std::ranges::equal(lanes, shownLanes_)) return;
+  shownLanes_.assign(lanes.begin(), lanes.end());
+  std::vector<ImageLayers> arrows;
+  for (const LaneEntry& entry : lanes) arrows.push_back(LaneLayers(entry));
+  std::erase(arrows, ImageLayers());
+  SetLaneLayers(arrows);
 }
 
 // The lanes stand in the middle of their row; the skin shifts the second row by half a cell.

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "controls/dialogs/TrPanel.h"
+#include "guidance/lanes/Lanes.h"
 #include "guidance/panels/ManeuverPictograms.h"
 #include "guidance/panels/PanelStatus.h"
 
@@ -19,8 +20,8 @@ public:
   void SetSecondManeuver(const PanelManeuver& maneuver, int distanceM) { second_.Set(maneuver, distanceM); }
   void SetStreets(std::u16string_view current, std::u16string_view next);
   void SetTrip(const TripInfo& trip) { trip_ = trip; }
-  // The layers of each lane's arrow, from left to right.
-  void SetLaneLayers(std::span<const ImageLayers> lanes);
+  // From left to right; none empties the cells.
+  void SetLanes(std::span<const LaneEntry> lanes);
   void SetStatus(const DeviceStatus& status, bool northUp, bool showClock);
 
   // The keys are the skin's, so the other panels may show them too, also while this one isn't drawn.
@@ -48,6 +49,7 @@ private:
     bool isEmpty = true;
   };
 
+  void SetLaneLayers(std::span<const ImageLayers> lanes);
   void Reset() override;
   template <class Visit>
   void ForEachImage(Visit visit);
@@ -55,6 +57,7 @@ private:
   Maneuver first_ = {&FirstManeuverLayers, u"navPanel_m1_bg", PanelImage(u"navPanel_m1")};
   Maneuver second_ = {&SecondManeuverLayers, u"navPanel_m2_bg", PanelImage(u"navPanel_m2")};
   std::vector<PanelImage> lanes_;  // two rows of cells: one for an odd number of lanes, one for an even number
+  std::vector<LaneEntry> shownLanes_;
   PanelImage routeAuto_{u"navPanel_routeavto"};
   PanelImage northUp_{u"navPanel_northup"};
   PanelImage pointFlag_{u"navPanel_pointflag"};

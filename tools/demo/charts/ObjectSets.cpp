@@ -167,18 +167,17 @@ std::vector<uint8_t> MakePlaces(const Country& country, const Region& region) {
 // They tell the direction from which they are seen.
 std::vector<uint8_t> MakeSigns(const Country& country, const Region& region, std::u16string_view topic,
                                const std::vector<Sign>& signs) {
-  const uint16_t direction = AttributeOf("DIRECA"), lanes = AttributeOf("LANES_"), type = AttributeOf("CAMTYP"),
-                 length = AttributeOf("LENGTA");
-  constexpr int32_t kInFront = 1, kWarnDistanceM = 400;
+  const uint16_t direction = AttributeOf("DIRECA"), lanes = AttributeOf("LANES_");
   ObjectSetWriter set(ObjectSetKind::kLayer);
   set.SetTopic(topic);
   set.SetArea(BoundsOf(country, region.box));
   for (const Sign& sign : signs) {
     ObjectText text = {sign.code, {{direction, int32_t{sign.bearingDeg + 180} % 360}}};
     if (!sign.text.empty()) text.attributes.push_back({lanes, sign.text});
-    if (&signs == &region.cameras) {
-      text.attributes.push_back({length, kWarnDistanceM});
-      text.attributes.push_back({type, kInFront});
+    const std::pair<const char*, int32_t> numbers[] = {
+        {"LENGTA", sign.seenFromM}, {"LENGTB", sign.holdsForM}, {"SPEED_", sign.speedKmh}};
+    for (const auto& [acronym, number] : numbers) {
+      if (number != 0) text.attributes.push_back({AttributeOf(acronym), number});
     }
     set.AddObject(GeoToMap(country.ToGeo(sign.at)), text, -1);
   }

@@ -80,6 +80,9 @@ struct Sign {
   Vec at;
   uint16_t bearingDeg = 0;
   std::u16string text = {};  // the lanes, for signs that show them
+  uint16_t seenFromM = 0;    // 0: as far as the program likes
+  uint16_t holdsForM = 0;
+  uint8_t speedKmh = 0;  // that a camera checks
 };
 
 // A way through a block of houses from one road to another, with a place to park beside its middle.

@@ -33,7 +33,11 @@ uint16_t CodeOf(std::string_view acronym) {
   throw std::logic_error("No such class: " + std::string(acronym));
 }
 
-constexpr double kBehindJunction = 12;
+// So far behind a junction a sign can't be taken for one of the road that crosses.
+constexpr double kBehindJunction = 30;
+constexpr double kBeforeJunction = 10;
+// Where the map starts there is more to see.
+constexpr double kCapitalRadius = 1500, kMiddleRadius = 550;
 
 uint16_t BearingOf(Vec way) {
   const int degrees = static_cast<int>(std::lround(std::atan2(way.x, way.y) * 180 / 3.14159265358979));
@@ -51,6 +55,76 @@ Sign SignAt(const Road& road, bool fromEnd, double distance, uint16_t code) {
   sign.at = at - LeftOf(way) * 5;
   sign.bearingDeg = BearingOf(way);
   return sign;
+}
+
+// Roads are known by an end, as EndsAtJunctions numbers them.
+
+bool IsGreat(const Road& road) { return road.grade <= LineKind::kSecondaryRoad; }
+bool IsInCapital(const Road& road) { return Length(road.points.front()) < kCapitalRadius; }
+bool MayEnter(const Region& region, uint32_t end) { return !(end % 2 && region.roads[end / 2].isOneWay); }
+
+Vec WayInto(const Region& region, uint32_t end) {
+  const Line& points = region.roads[end / 2].points;
+  return Unit(end % 2 ? points[points.size() - 2] - points.back() : points[1] - points[0]);
+}
+
+// Behind a junction with a faster road, and in the capital now and then as a reminder.
+void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
+  const Road& road = region.roads[end / 2];
+  const double length = Length(road.points);
+  const auto isFaster = [&](uint32_t other) { return region.roads[other / 2].speedKmh > road.speedKmh; };
+  const bool reminds = IsInCapital(road) && Scatter(end) % 10 == 1;
+  if (length < 3 * kBehindJunction || !(reminds || (IsGreat(road) && std::ranges::any_of(meeting, isFaster)))) return;
+  const uint16_t code = CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
+  region.signs.push_back(SignAt(road, end % 2, kBehindJunction, code));
+  region.signs.back().holdsForM = static_cast<uint16_t>(length - kBehindJunction);
+}
+
+void AddCamera(Region& region, uint32_t end) {
+  const Road& road = region.roads[end / 2];
+  const double length = Length(road.points);
+  // Whichever way the first drive leads, it comes past one.
+  const auto isInMiddle = [](Vec place) { return Length(place) < kMiddleRadius; };
+  const Vec from = end % 2 ? road.points.back() : road.points.front();
+  const Vec to = end % 2 ? road.points.front() : road.points.back();
+  const bool leavesMiddle = isInMiddle(from) && !isInMiddle(to);
+  const bool hasOne = IsInCapital(road) ? leavesMiddle || (length >= 80 && Scatter(end) % 20 == 0)
+                                        : road.grade <= LineKind::kMainRoad && length >= 150 && Scatter(end) % 18 == 0;
+  if (!hasOne) return;
+  const bool isAtLights = road.street != kNone && end / 2 % 3 == 0;
+  region.cameras.push_back(SignAt(road, end % 2, length * 0.6, CodeOf(isAtLights ? "RADAR3" : "RADAR1")));
+  region.cameras.back().seenFromM = 400;
+  region.cameras.back().speedKmh = road.speedKmh;
+}
+
+// For those who arrive at this end, where another great road leaves; in the capital, where any road does.
+void AddLanes(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
+  constexpr double kAheadRad = 0.45, kSlightRad = 0.9;
+  const Road& road = region.roads[end / 2];
+  if (meeting.size() < 3 || Length(road.points) < 3 * kBeforeJunction) return;
+  const Vec arriving = WayInto(region, end) * -1;
+  std::u16string left, ahead, right;
+  bool isWorthIt = false;
+  for (const uint32_t exit : meeting) {
+    const auto forbids = [&](const Ban& ban) { return ban.from == end / 2 && ban.to == exit / 2; };
+    if (exit == end || !MayEnter(region, exit) || std::ranges::any_of(region.bans, forbids)) continue;
+    const Road& next = region.roads[exit / 2];
+    if (next.kind == Road::kRoundabout) return;
+    const double turn = std::atan2(Cross(arriving, WayInto(region, exit)), Dot(arriving, WayInto(region, exit)));
+    if (std::abs(turn) < kAheadRad && (next.kind != Road::kRamp || road.kind == Road::kRamp)) {
+      ahead = u"FF";
+      continue;
+    }
+    const bool isSlight = std::abs(turn) < kSlightRad;
+    (turn > 0 ? left : right) = turn > 0 ? (isSlight ? u"LF" : u"LL") : (isSlight ? u"RF" : u"RR");
+    isWorthIt |= IsGreat(next) || next.kind == Road::kRamp || IsInCapital(road);
+  }
+  if (!isWorthIt || (ahead.empty() && (left.empty() || right.empty()))) return;
+  Sign sign = SignAt(road, end % 2 == 0, Length(road.points) - kBeforeJunction, CodeOf("TRLMAN"));
+  const bool hasLaneToTheLeft = road.grade <= LineKind::kMainRoad && !left.empty() && !ahead.empty();
+  sign.text = left + (hasLaneToTheLeft ? u"," : u"") + ahead + u',' + ahead + right;
+  sign.seenFromM = road.grade == LineKind::kMotorway ? 800 : 250;
+  region.signs.push_back(sign);
 }
 
 }  // namespace
@@ -81,35 +155,15 @@ void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
 }
 
 void BuildSigns(Region& region) {
-  const uint16_t lanes = CodeOf("TRLMAN"), camera = CodeOf("RADAR1"), lights = CodeOf("RADAR3");
-  const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
-  for (const std::vector<uint32_t>& meeting : ends) {
-    uint8_t fastest = 0;
-    for (const uint32_t end : meeting) fastest = std::max(fastest, region.roads[end / 2].speedKmh);
+  for (const std::vector<uint32_t>& meeting : EndsAtJunctions(region)) {
     for (const uint32_t end : meeting) {
       const Road& road = region.roads[end / 2];
-      const bool isGreat = road.grade <= LineKind::kSecondaryRoad && road.kind != Road::kRoundabout;
-      if (!isGreat || road.speedKmh == fastest || (road.isOneWay && end % 2) ||
-          Length(road.points) < 3 * kBehindJunction) {
-        continue;
-      }
-      const uint16_t limit =
-          CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
-      region.signs.push_back(SignAt(road, end % 2, kBehindJunction, limit));
+      const bool hasSigns = IsGreat(road) || (road.grade == LineKind::kStreet && IsInCapital(road));
+      if (!hasSigns || road.kind == Road::kRoundabout) continue;
+      if (MayEnter(region, end)) AddLimit(region, meeting, end);
+      if (MayEnter(region, end)) AddCamera(region, end);
+      if (MayEnter(region, end ^ 1)) AddLanes(region, meeting, end);
     }
-  }
-  for (uint32_t i = 0; i < region.roads.size(); ++i) {
-    const Road& road = region.roads[i];
-    const double length = Length(road.points);
-    if (road.grade == LineKind::kMotorway && length > 1200) {
-      region.signs.push_back(SignAt(road, true, 350, lanes));
-      Sign& sign = region.signs.back();  // those who drive on see it, not those who come back
-      sign.bearingDeg = (sign.bearingDeg + 180) % 360;
-      sign.text = u"FF,FR";
-    }
-    if (road.grade > LineKind::kMainRoad || length < 150 || Scatter(i) % 9 != 0) continue;
-    const bool fromEnd = !road.isOneWay && Scatter(i) % 2 == 0;
-    region.cameras.push_back(SignAt(road, fromEnd, length * 0.6, road.street != kNone && i % 2 == 0 ? lights : camera));
   }
 }
 

@@ -1,0 +1,72 @@
+// The stretch of the route that lies ahead of the car, as a corridor in which objects can be looked up.
+//
+// It grows at its far end and shrinks at the car. An object is compared with each piece of the route once, however often it
+// is asked for. Core thread only.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "guidance/warnings/Dangers.h"
+
+class jRouteManager;
+struct jRouteRecord;
+
+class jRouteAhead {
+public:
+  // A segment of the route's line.
+  struct Segment {
+    uint32_t record = 0;
+    uint32_t point = 0;
+    auto operator<=>(const Segment&) const = default;
+  };
+  struct Location {
+    double alongM = 0;  // from the car; negative behind it
+    double directionDeg = 0;
+    double lateralM = 0;  // positive on the right
+  };
+
+  void SetWidth(uint32_t metres);
+  void Update(const jRouteManager& routes, double lookAheadM);
+  // Another number tells of another route. The car has driven that fraction of its segment.
+  void Update(std::span<const jRouteRecord> route, uint32_t routeNumber, Segment car, double fraction,
+              double lookAheadM);
+  // Nothing for an object outside the corridor, and for every object while the car isn't on the route.
+  std::optional<Location> Locate(DangerId id, MapPoint point);
+
+private:
+  struct Piece {
+    MapRect box;  // around its part of the corridor
+    Segment segment;
+    MapPoint from;
+    double cosLat;
+    double east, north;  // its direction, one metre long
+    double lengthM;
+    double startM;  // from the start of the first piece that was made
+  };
+  // What is known of an object. Pieces are counted from the first that was made.
+  struct Known {
+    DangerId id;
+    size_t piece = 0;  // on which it lies, or else the next to try
+    bool isFound = false;
+    bool isWanted = true;  // Somebody asked for it since the last update.
+    Location onPiece = {};
+  };
+
+  void Clear(Segment start);
+  void Advance(Segment car);
+  void Extend(std::span<const jRouteRecord> route, double untilM);
+  void AddPiece(Segment segment, MapPoint from, MapPoint to);
+  void Search(Known& known, MapPoint point) const;
+
+  std::vector<Piece> pieces_;
+  std::vector<Known> known_;  // by id
+  size_t dropped_ = 0;        // pieces behind the car
+  double halfWidthM_ = 50;
+  std::optional<uint32_t> routeNumber_;
+  Segment car_;
+  Segment next_;  // the first that is no piece yet
+  double endM_ = 0;
+  std::optional<double> carM_;
+};

@@ -1,0 +1,186 @@
+// The search for dangers: cones and strips without a route, and the corridor along one.
+#include <gtest/gtest.h>
+
+#include "TrUtils/Geo.h"
+#include "guidance/Streets.h"
+#include "guidance/warnings/TrWarnings.h"
+#include "support/Allocations.h"
+
+namespace {
+
+using demo::Vec;
+
+constexpr uint32_t kWarned = 0x20;
+
+DangerTraits Facing(int32_t degrees, DangerTraits traits = {}) {
+  traits.sides[0].directionDeg = degrees;
+  return traits;
+}
+
+// A street to the north with a turn to the east at 1000 m. The car has a route only after Route.
+struct Dangers : testing::Test, jDangerSource {
+  struct Object {
+    DangerId id;
+    MapPoint at;
+    DangerTraits traits;
+  };
+
+  Dangers() {
+    streets.Add({{0, -100}, {0, 1000}, {0, 1500}}).Add({{0, 1000}, {1500, 1000}});
+    car.emplace(streets.Open());
+    search.AddSource(*this);
+    search.SetRange(0, 500);
+  }
+
+  bool Begin(const Query&) override {
+    next = 0;
+    return true;
+  }
+  bool Next(DangerId& id, MapPoint& point) override {
+    if (next == objects.size()) return false;
+    id = objects[next].id;
+    point = objects[next++].at;
+    return true;
+  }
+  DangerTraits Record() override { return objects[next - 1].traits; }
+
+  DangerId Put(ObjectLayer layer, Vec at, DangerTraits traits = {}) {
+    traits.flags |= kWarned;
+    objects.push_back({DangerId::Of({layer, 0, static_cast<ObjectHandle>(objects.size())}), Map(at), traits});
+    return objects.back().id;
+  }
+  MapPoint Map(Vec at) { return GeoToMap(streets.At(at)); }
+  void Route() { ASSERT_TRUE(car->Route({streets.At({0, 0}), streets.At({1400, 1000})})); }
+
+  std::span<const DangerHit> At(Vec place, double courseDeg = 0, double speedKmh = 50) {
+    if (!car->manager.IsRoute()) return search.Evaluate(Map(place), courseDeg, speedKmh, nullptr);
+    car->Receive(streets.At(place), speedKmh, courseDeg);
+    car->Step(1000);
+    car->Step(0);
+    corridor.SetWidth(50);
+    corridor.Update(car->manager, LookAheadDistance(speedKmh));
+    search.SetRoad(place.x > 0 ? 2 : 1);
+    return search.Evaluate(Map(place), courseDeg, speedKmh, &corridor);
+  }
+  // Drives up to so many metres along the way, and notes at which distance each object was announced.
+  void DriveTo(double metres, double speedKmh = 50) {
+    const bool turns = car->manager.IsRoute();
+    for (; drivenM <= metres; drivenM += 14) {
+      const auto hits =
+          turns && drivenM > 1000 ? At({drivenM - 1000, 1000}, 90, speedKmh) : At({0, drivenM}, 0, speedKmh);
+      if (!hits.empty() && hits[0].distanceM >= 0) announced[hits[0].id].push_back(hits[0].distanceM);
+    }
+  }
+  void ExpectOnceAt(DangerId id, double metres) {
+    ASSERT_EQ(announced[id].size(), 1u);
+    EXPECT_NEAR(announced[id][0], metres - 7, 12);
+  }
+
+  Streets streets;
+  std::optional<Navigator> car;
+  std::vector<Object> objects;
+  size_t next = 0;
+  jDangerAhead search;
+  jRouteAhead corridor;
+  double drivenM = 0;
+  std::map<DangerId, std::vector<double>> announced;
+};
+
+}  // namespace
+
+TEST_F(Dangers, WithoutARouteOnlyCamerasThatSeeTheCarCount) {
+  const DangerId plain = Put(ObjectLayer::kCameras, {5, 700});
+  const DangerId facing = Put(ObjectLayer::kCameras, {5, 900}, Facing(180));
+  Put(ObjectLayer::kCameras, {-5, 800}, Facing(0));
+  Put(ObjectLayer::kCameras, {5, -60}, Facing(180));
+  Put(ObjectLayer::kCameras, {200, 600});
+  Put(ObjectLayer::kCameras, {30, 1000}, Facing(180, {.cameraType = DangerTraits::kCorridor}));
+  DriveTo(1100);
+  EXPECT_EQ(announced.size(), 2u);
+  ExpectOnceAt(plain, 500);
+  ExpectOnceAt(facing, 500);
+  EXPECT_TRUE(search.GetZones().empty());
+}
+
+TEST_F(Dangers, AFastCarHearsOfACameraTwiceAsEarly) {
+  const DangerId camera = Put(ObjectLayer::kCameras, {5, 1200}, {.sides = {{{180, 400}}}});
+  DriveTo(1300, 81);
+  ExpectOnceAt(camera, 800);
+}
+
+TEST_F(Dangers, OfObjectsThatAppearTogetherTheCameraIsAnnounced) {
+  Put(ObjectLayer::kSigns, {5, 150}, Facing(180));
+  const DangerId camera = Put(ObjectLayer::kCameras, {5, 300}, Facing(180));
+  const auto hits = At({0, 0});
+  ASSERT_EQ(hits.size(), 2u);
+  EXPECT_EQ(hits[0].id, camera);
+  EXPECT_NEAR(hits[0].distanceM, 300, 2);
+  EXPECT_EQ(hits[1].distanceM, DangerHit::kEntered);
+}
+
+TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
+  search.SetCorridorCodes({7});
+  const DangerId behindTurn = Put(ObjectLayer::kCameras, {300, 995}, Facing(270));
+  const DangerId place = Put(ObjectLayer::kPlaces, {900, 1020});
+  Put(ObjectLayer::kCameras, {5, 1200}, Facing(180));
+  Put(ObjectLayer::kCameras, {30, 600}, Facing(180));
+  Put(ObjectLayer::kCameras, {600, 1005}, Facing(90));
+  Put(ObjectLayer::kSigns, {8, 300}, Facing(180, {.code = 7}));
+  Route();
+  DriveTo(2000);
+  EXPECT_EQ(announced.size(), 2u);
+  ExpectOnceAt(behindTurn, 500);
+  ExpectOnceAt(place, 500);
+  EXPECT_TRUE(search.GetZones().empty());
+}
+
+TEST_F(Dangers, ASignBehindATurnHoldsForItsLength) {
+  const DangerId sign =
+      Put(ObjectLayer::kSigns, {40, 995}, {.flags = kFlagWithDistance, .sides = {{{270}, {{}, 300}}}});
+  Route();
+  DriveTo(1320);
+  ExpectOnceAt(sign, 201);
+  ASSERT_EQ(search.GetZones().size(), 1u);
+  EXPECT_TRUE(search.GetZones()[0].isPassed);
+  EXPECT_NEAR(search.GetZones()[0].distanceM, 276, 5);
+  DriveTo(1360);
+  EXPECT_TRUE(search.GetZones().empty());
+}
+
+TEST_F(Dangers, ASignEndsWithItsStreet) {
+  Put(ObjectLayer::kSigns, {5, 800}, {.sides = {{{180}, {{}, 5000}}}});
+  Route();
+  DriveTo(990);
+  EXPECT_EQ(search.GetZones().size(), 1u);
+  DriveTo(1050);
+  EXPECT_TRUE(search.GetZones().empty());
+}
+
+TEST_F(Dangers, AWarmSearchAllocatesNothing) {
+  for (int i = 0; i < 100; ++i) Put(ObjectLayer::kCameras, {i % 10 * 100.0 + 100, i * 5.0});
+  Route();
+  DriveTo(100);
+  const MapPoint place = Map({0, 110});
+  const size_t before = AllocationCount();
+  corridor.Update(car->manager, 2000);
+  search.Evaluate(place, 0, 50, &corridor);
+  EXPECT_EQ(AllocationCount(), before);
+}
+
+TEST(WarningWords, DistancesAndRepeats) {
+  const std::pair<double, std::u16string_view> words[] = {
+      {150, u""}, {150.5, u"in0200"}, {1200, u"in1000"}, {1200.1, u"in1500"}};
+  for (const auto& [metres, word] : words) EXPECT_EQ(WarningDistanceWord(metres), word);
+
+  platform::TestClock clock{0xFFFFF000, 0};  // The tick count wraps on the way.
+  WarningRepeatGuard guard;
+  EXPECT_TRUE(guard.Allow(u"radar", {1}, 5000));
+  clock.Advance(1000);
+  EXPECT_FALSE(guard.Allow(u"radar", {2}, 5000));
+  clock.Advance(4000);
+  EXPECT_TRUE(guard.Allow(u"radar", {2}, 5000));
+  clock.Advance(55000);
+  EXPECT_FALSE(guard.Allow(u"radar", {1}, 5000));
+  clock.Advance(1);
+  EXPECT_TRUE(guard.Allow(u"radar", {1}, 5000));
+}

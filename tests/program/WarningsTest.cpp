@@ -1,0 +1,241 @@
+// Cameras, limits, reports and lanes, as the driver hears and sees them.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "TrFind/Base/ImageContainer.h"
+#include "TrFind/Base/TrResources.h"
+#include "TrUtils/Geo.h"
+#include "core/TrApp.h"
+#include "navi/NaviOnlineLayers.h"
+#include "navi/NaviWarnings.h"
+#include "navi/TrNaviView.h"
+#include "support/Navigator.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+#include "support/StoryWarnings.h"
+
+namespace {
+
+using Said = std::vector<std::string>;
+
+constexpr uint16_t kFacing = 1705, kHoldsFor = 1708, kChecks = 1709;
+
+struct Warnings : testing::Test {
+  static TrNaviView& View() { return *GetCoreContext().view; }
+  static std::span<const WarnObject> Ahead() { return View().Warnings().Store()->GetAheadList(); }
+  // The acronym of a warning's picture, if the skin has that picture.
+  static std::u16string Picture(std::u16string_view key) {
+    const std::u16string name(GetSkinResources().PeekPublished(key));
+    return !name.empty() && GetImageContainer().GetImage(key) ? name.substr(name.find(u':') + 1, 6) : u"";
+  }
+  void Look(const std::string& name) {
+    if (const char* folder = std::getenv("WARNING_PICTURES")) story.SavePicture(folder + ('/' + name) + ".bmp");
+  }
+
+  // Out at sea there are no roads with limits or signs of their own.
+  static GeoPoint Sea(double northM, double eastM = 5) {
+    return OffsetPoint(OffsetPoint({46.44, -14.11}, northM, 0), eastM, 90);
+  }
+  // The speed changes gently, since the program carries a sudden change on beyond the fix.
+  void SailTo(double northM, double wantedKmh) {
+    if (drivenM == 0) speedKmh = wantedKmh;
+    for (; drivenM < northM; drivenM += speedKmh / 3.6) {
+      speedKmh += std::clamp((wantedKmh - speedKmh) / 2, -6.0, 6.0);
+      Fix(story, Sea(drivenM, 0), speedKmh);
+      story.Wait(1000);
+    }
+  }
+
+  // From the middle of the capital.
+  RouteLine MakeRoute(GeoPoint finish) {
+    for (int i = 0; i < 3; ++i, story.Wait(1000)) Fix(story, {46.5, -14});
+    story.Do([&] { GetApp().SetRouteFinish(finish); });
+    return RouteLine(View().GetRouteManager()->GetRouteAccess().Records());
+  }
+  template <class EachSecond>
+  void Follow(const RouteLine& line, EachSecond eachSecond) {
+    for (const demo::CarState& car : line.Drive()) {
+      Fix(story, line.ToGeo(car.at), car.speedKmh, car.courseDeg);
+      story.Wait(1000);
+      eachSecond(car);
+    }
+  }
+
+  Story story{{.screen = std::getenv("WARNING_PICTURES") ? platform::Size{800, 480} : platform::Size{400, 240}}};
+  double drivenM = 0;
+  double speedKmh = 0;
+};
+
+}  // namespace
+
+TEST_F(Warnings, ACameraIsAnnouncedOnceAndShownWithAFallingDistance) {
+  PutObjects(story, ObjectLayer::kOwnCameras,
+             {{u"RADAR1", Sea(700), {{kFacing, 180}}}, {u"RADAR2", Sea(500), {{kFacing, 0}}}, {u"RADAR3", Sea(-50)}});
+  SailTo(150, 50);
+  EXPECT_TRUE(Ahead().empty());
+  uint32_t beforeM = 500;
+  for (const double northM : {300, 450, 600}) {
+    SailTo(northM, 50);
+    ASSERT_EQ(Ahead().size(), 1u);
+    EXPECT_LT(Ahead()[0].distanceM, std::exchange(beforeM, Ahead()[0].distanceM));
+    EXPECT_NEAR(beforeM, 700 - northM, 30);
+  }
+  EXPECT_EQ(Picture(u"@warn_PICT1"), u"RADAR1");
+  const ScreenPicture withPanel = story.Picture();
+  story.Do([] {
+    GetApp().SetViewWarnPanel(0);
+    View().Update(kKeptFrame);
+  });
+  EXPECT_LT(story.Picture().SharedWith(withPanel), 0.995);
+
+  SailTo(800, 50);
+  EXPECT_TRUE(Ahead().empty());
+  EXPECT_EQ(Picture(u"@warn_PICT1"), u"");
+  EXPECT_EQ(Spoken(story), Said{"in0500 radar1"});
+}
+
+TEST_F(Warnings, SpeedingIsToldOnceAndAgainOnlyAfterSlowingDown) {
+  GetApp().SetWarnSpeed(10);
+  PutObjects(story, ObjectLayer::kOwnSigns,
+             {{u"SPD060", Sea(300), {{kFacing, 180}, {kHoldsFor, 2500}}},
+              {u"SPD070", Sea(2820), {{kFacing, 180}, {kHoldsFor, 500}}}});
+  SailTo(250, 75);
+  EXPECT_EQ(Spoken(story), Said{"in0200 spd060"});
+  EXPECT_EQ(Picture(u"@warn_SPD"), u"");
+  SailTo(1700, 75);
+  EXPECT_EQ(Spoken(story), Said{"warnhighspeed"});
+  EXPECT_EQ(Picture(u"@warn_PICT1"), u"SPD060");
+
+  SailTo(1800, 66);
+  SailTo(1900, 75);
+  EXPECT_EQ(Spoken(story), Said());
+  SailTo(2000, 58);
+  EXPECT_EQ(Picture(u"@warn_SPD"), u"SPD060");
+  SailTo(2100, 54);
+  EXPECT_EQ(Picture(u"@warn_SPD"), u"");
+  SailTo(2200, 75);
+  EXPECT_EQ(Spoken(story), Said{"warnhighspeed"});
+
+  SailTo(2950, 75);
+  EXPECT_EQ(Picture(u"@warn_SPD"), u"SPD070");
+  EXPECT_EQ(Spoken(story), Said{"in0200 spd070"});
+}
+
+TEST_F(Warnings, EachSettingSwitchesWhatItNames) {
+  TrApp& app = GetApp();
+  const struct {
+    const char* name;
+    std::function<void(bool)> set;
+    Said said;
+    size_t shown;
+  } cases[] = {{"nothing", [](bool) {}, {"in0500 radar1", "in0200 obgonz", "warnhighspeed", "in0500 appr2accident"}, 3},
+               {"camera's voice",
+                [&](bool on) { app.SetWarnRadars(WarnBy::kVoice, on); },
+                {"in0200 obgonz", "warnhighspeed", "in0500 appr2accident"},
+                3},
+               {"camera's picture",
+                [&](bool on) { app.SetWarnRadars(WarnBy::kPanel, on); },
+                {"in0500 radar1", "in0200 obgonz", "warnhighspeed", "in0500 appr2accident"},
+                2},
+               {"sign's voice",
+                [&](bool on) { app.SetWarnTrafficSigns(WarnBy::kVoice, on); },
+                {"in0500 radar1", "warnhighspeed", "in0500 appr2accident"},
+                3},
+               {"sign's picture",
+                [&](bool on) { app.SetWarnTrafficSigns(WarnBy::kPanel, on); },
+                {"in0500 radar1", "in0500 appr2accident"},
+                2},
+               {"speed",
+                [&](bool on) { app.SetWarnSpeed(on ? 5 : 0); },
+                {"in0500 radar1", "in0200 obgonz", "in0500 appr2accident"},
+                3},
+               {"accidents",
+                [&](bool on) { app.SetDinPoiWarnings(on ? 0x7E : 0x76); },
+                {"in0500 radar1", "in0200 obgonz", "warnhighspeed"},
+                2},
+               {"distance", [&](bool on) { app.SetWarnApproach(on ? 500 : 0); }, {}, 0}};
+
+  PutObjects(story, ObjectLayer::kOwnCameras, {{u"RADAR1", Sea(530), {{kFacing, 180}, {kChecks, 60}}}});
+  PutObjects(story, ObjectLayer::kOwnSigns, {{u"OBGONZ", Sea(280), {{kFacing, 180}}}});
+  const TrDinPoiLayer::KindRecord accident = {Sea(650).lat, Sea(650).lon, 45000.5};
+  View().OnlineLayers().Reports().SetKindRecords(4, {reinterpret_cast<const uint8_t*>(&accident), sizeof accident}, 1,
+                                                 true);
+
+  for (const auto& [name, set, said, shown] : cases) {
+    story.Do([&] { set(false); });
+    drivenM = 0;
+    SailTo(110, 50);
+    SailTo(200, 70);
+    EXPECT_EQ(Spoken(story), said) << name;
+    EXPECT_EQ(Ahead().size(), shown) << name;
+    Look(name);
+    story.Wait(130'000);  // The signal is lost, and with it all that was ahead.
+    story.Do([&] { set(true); });
+    EXPECT_TRUE(Ahead().empty());
+  }
+}
+
+TEST_F(Warnings, TheSettingsLastAndLanesDontTurnTheSignsOn) {
+  EXPECT_EQ(GetApp().GetWarnApproach(), 500);
+  story.Do([] {
+    GetApp().SetWarnApproach(200);
+    GetApp().SetDinPoiWarnings(8);
+    GetApp().SetCodirDetectedAngle(30);
+    GetApp().SetRouteDetectionDist(0);
+    GetApp().SetWarnTrafficSigns(WarnBy::kPanel, false);
+    GetApp().SetShowTraffic(false);
+    GetApp().SetTrLane(1);
+  });
+  story.Restart();
+  EXPECT_EQ(GetApp().GetWarnApproach(), 200);
+  EXPECT_EQ(GetApp().GetDinPoiWarnings(), 8u);
+  EXPECT_EQ(GetApp().GetCodirDetectedAngle(), 30);
+  EXPECT_EQ(GetApp().GetRouteDetectionDist(), 50);
+  EXPECT_FALSE(GetApp().IsTrafficSignWarned(WarnBy::kPanel) || GetApp().IsShowTraffic());
+}
+
+TEST_F(Warnings, ADriveThroughTheCapitalHasLimitsCamerasAndLanesBetweenItsTurns) {
+  std::set<uint32_t> marked;
+  int second = 0;
+  GetApp().SetAutoDayNight(false);
+  Follow(MakeRoute({46.508, -13.99}), [&](const demo::CarState&) {
+    const jRouteResult& route = View().GetRouteManager()->GetRouteView();
+    const std::optional<LaneRecord> lanes = View().Warnings().FindLanes(&route);
+    if (++second == 45) story.Do([] { GetApp().SetNightPalette(true); });
+    if (second % 5 == 0) Look("drive" + std::to_string(1000 + second));
+    if (!lanes) return;
+    GetApp().SetTrLane(0);
+    EXPECT_FALSE(View().Warnings().FindLanes(&route));
+    GetApp().SetTrLane(1);
+    // The lanes are those of a junction ahead, and before a turn they lead to its side.
+    const double toTurnM = route.GetDistanceToManeuver();
+    EXPECT_LT(lanes->distanceM, toTurnM + 30);
+    uint32_t directions = 0;
+    for (const LaneEntry& entry : lanes->Lanes()) directions |= entry.recommended;
+    marked.insert(directions);
+    if (toTurnM - lanes->distanceM > 25) return;
+    if (route.GetNextKind() == PanelKind::kLeft) { EXPECT_TRUE(directions & (lane::kLeft | lane::kSlightLeft)); }
+    if (route.GetNextKind() == PanelKind::kRight) { EXPECT_TRUE(directions & (lane::kRight | lane::kSlightRight)); }
+  });
+  EXPECT_GE(marked.size(), 2u);
+  EXPECT_FALSE(View().Warnings().FindLanes(&View().GetRouteManager()->GetRouteView()));
+
+  // A warning is a phrase of its own, so none has cut into a turn's.
+  std::set<std::string> warnings;
+  for (const std::string& phrase : Spoken(story)) {
+    const size_t word = std::min(phrase.find("radar"), phrase.find("spd"));
+    if (word == phrase.npos) continue;
+    EXPECT_TRUE(phrase.size() == word + 6 && (word == 0 || word == 7)) << phrase;
+    warnings.insert(phrase.substr(word, 3));
+  }
+  EXPECT_EQ(warnings, (std::set<std::string>{"rad", "spd"}));
+}
+
+TEST(WarningTexts, DistancesAndTimes) {
+  const std::pair<int32_t, std::u16string_view> distances[] = {{49, u"49"},      {59, u"50"},    {1999, u"1990"},
+                                                               {12999, u"12.9"}, {-57, u"(50)"}, {-2345, u"(2.3)"}};
+  for (const auto& [metres, text] : distances) EXPECT_EQ(FormatPoiDistance(metres, 2000), text);
+  EXPECT_EQ(FormatReportTime(1430, 120), u"01:50");
+  EXPECT_EQ(FormatReportTime(10, -60), u"23:10");
+}
