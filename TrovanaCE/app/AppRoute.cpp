@@ -41,7 +41,17 @@ void AppRoute::OnPointsChanged() {
 
 void AppRoute::RebuildRoute() {
   if (Manager()) Manager()->MakeRoute();
+  awaitsOutcome_ = HasRoutePoints();
   RedrawMap(true);
+}
+
+void AppRoute::TickNoWayMessage() {
+  if (!awaitsOutcome_ || !Manager()) return;
+  const RouteOutcome outcome = Manager()->GetOutcome();
+  if (outcome == RouteOutcome::kWhole) awaitsOutcome_ = false;
+  if (!awaitsOutcome_ || outcome == RouteOutcome::kNotTried || IsMapCovered()) return;
+  awaitsOutcome_ = false;
+  ShowMessage(outcome == RouteOutcome::kNoWay ? u"@say_no_route" : u"@say_route_incomplete");
 }
 
 void AppRoute::SetRouteStart(GeoPoint point) {

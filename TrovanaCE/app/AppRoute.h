@@ -78,6 +78,9 @@ public:
 
 protected:
   bool HasRouteManager() const;
+  // Tells the user, once for each change of the points, when there is no way through them. The message waits until the map
+  // is in sight and there is a place to start from.
+  void TickNoWayMessage();
   // The saved routes and the recent places.
   [[nodiscard]] bool SaveRouteData();
 
@@ -105,4 +108,5 @@ private:
   std::optional<Options> pending_;
   std::vector<RoutePresentation> presentations_;
   bool routeColorType_ = false;
+  bool awaitsOutcome_ = false;
 };

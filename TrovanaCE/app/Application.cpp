@@ -106,6 +106,7 @@ void TrApplication::OnTimer() {
   TickPopup();
   ShowReadyNews();
   TickJamQuestion();
+  TickNoWayMessage();
 }
 
 void TrApplication::OnExitPressed() { exitSince_ = platform::TickCount(); }

@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/Paths.h"
@@ -109,6 +112,26 @@ TEST(Markers, RecentPlacesComeNewestFirstAndSurviveARestart) {
   EXPECT_EQ(again.Items()[0], (MarkerItem{{3, 4}, u"УЛИЦА", u"town"}));
   EXPECT_EQ(again.Items()[1], (MarkerItem{{55.12345678, -2}, u"#1|first line", u"a b"}));
   EXPECT_EQ(again.Items()[2].detail, std::u16string(1, u'一' + 129));
+}
+
+TEST(Markers, TheOldFileOutlastsAFullDiskAndAKillDuringTheSave) {
+  const TempDevice device;
+  WriteHistory("1|history|65001\nHome||5|6\n");
+  // The limit makes the write fail, or without the handler ends the process in the middle of it.
+  const auto saveTooMuch = [](void (*onLimit)(int)) {
+    TrMarkersLayer history = LoadedHistory();
+    history.AddRecent({kHere, std::u16string(200, u'x')});
+    std::signal(SIGXFSZ, onLimit);
+    const rlimit little = {100, 100}, noCore = {0, 0};
+    setrlimit(RLIMIT_FSIZE, &little);
+    setrlimit(RLIMIT_CORE, &noCore);
+    std::_Exit(history.Save() ? 1 : 0);
+  };
+  EXPECT_EXIT(saveTooMuch(SIG_IGN), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(saveTooMuch(SIG_DFL), testing::KilledBySignal(SIGXFSZ), "");
+  const TrMarkersLayer kept = LoadedHistory();
+  ASSERT_EQ(kept.Items().size(), 1u);
+  EXPECT_EQ(kept.Items()[0].title, u"Home");
 }
 
 TEST(Markers, ADamagedFileLosesOnlyItsDamagedLines) {

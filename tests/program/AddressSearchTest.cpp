@@ -129,7 +129,7 @@ TEST(AddressSearch, WorksOnALoneChartAndWithoutHouses) {
   TapOn(story, u"search_street");
   Type(story, bare.name);
   story.Tap({770, 100});
-  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"No route was found"); }, 1000)) << "it lies overseas";
   EXPECT_LT(FinishDistanceM(bare.point), 1);
 }
 

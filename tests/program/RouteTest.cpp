@@ -9,6 +9,7 @@
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "platform/Messages.h"
+#include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 
 namespace {
@@ -151,8 +152,7 @@ TEST(Route, JoinsAnyTwoPlacesOfTheCountry) {
     if (region == 0) return {46.44 + 0.13 * a, -14.08 + 0.28 * b};
     return region == 1 ? GeoPoint{46.335 + 0.11 * a, -13.78 + 0.21 * b} : kFarCity;
   };
-  int unreachable = 0;
-  for (int i = 0; i < 90; ++i) {
+  for (int i = 0; i < 900; ++i) {
     const GeoPoint start = somewhere(i % 3), finish = somewhere(i / 3 % 3);
     if (start == finish) continue;
     SCOPED_TRACE(testing::Message() << start.lat << "," << start.lon << " to " << finish.lat << "," << finish.lon);
@@ -161,10 +161,38 @@ TEST(Route, JoinsAnyTwoPlacesOfTheCountry) {
       GetApp().GetRoutePoints()->SetFinish(finish);
       Manager().MakeRoute();
     });
-    // A carriageway that enters a chart can't be reached from within that chart.
-    if (Records().empty() && i % 3 == i / 3 % 3 && ++unreachable <= 2) continue;
+    EXPECT_EQ(Manager().GetOutcome(), RouteOutcome::kWhole);
     ExpectJoined(start, finish);
   }
+}
+
+// The ramps of these two carriageways lie beyond the border of their region.
+TEST(Route, IsDrivenToAndFromACarriagewayThatItsChartDoesNotJoin) {
+  constexpr GeoPoint kOnTheWayIn = {46.41816, -13.75396}, kOnTheWayOut = {46.41981, -13.75018};
+  Story story;
+  SetRoute(story, kOnTheWayOut, kOnTheWayIn);
+  ExpectJoined(kOnTheWayOut, kOnTheWayIn);
+  DriveRoute(story, Manager().GetRouteAccess());
+  EXPECT_FALSE(GetApp().HasRoutePoints()) << "the car has arrived";
+}
+
+TEST(Route, TellsOnceWhenThereIsNoWay) {
+  constexpr GeoPoint kOpenSea = {44, -20};
+  Story story;
+  story.Do([=] { GetApp().SetRouteFinish(kOpenSea); });
+  story.Wait(1000);
+  EXPECT_EQ(ScreenName(), u"") << "nothing was tried without a start";
+
+  story.Do([] { GetApp().SetRouteStart(kCapitalStreet); });
+  story.Wait(1000);
+  EXPECT_TRUE(ScreenShows(u"No route was found"));
+  story.Wait(30000);
+  EXPECT_EQ(ScreenName(), u"");
+
+  story.Do([] { GetApp().AddRouteVia(kSouthYard); });
+  story.Wait(1000);
+  EXPECT_TRUE(ScreenShows(u"The route is incomplete"));
+  EXPECT_TRUE(GetApp().IsRoute());
 }
 
 TEST(Route, ANewFinishAsksAboutTheViaPoints) {

@@ -111,7 +111,7 @@ Bytes LandChart::Build(uint32_t mapId) const {
   };
   add(ChartText::kCoverage, "coverage", CoverageSheet(box));
   add(ChartText::kRoads, "roads", BuildSheet(roads_));
-  add(ChartText::kRoadGraph, "graph", graph.BuildGraph(identity));
+  if (hasRoadGraph) add(ChartText::kRoadGraph, "graph", graph.BuildGraph(identity));
   add(ChartText::kRoadCache, "cache", graph.BuildCache(identity, isCoarse_ ? 1 : 0.1));
   if (!yardWays_.empty()) {
     add(ChartText::kYards, "yards", BuildSheet(yardWays_));

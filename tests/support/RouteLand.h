@@ -44,6 +44,7 @@ public:
   std::vector<uint8_t> Build(uint32_t mapId) const;
 
   bool leftTraffic = false;
+  bool hasRoadGraph = true;
 
 private:
   struct Line {

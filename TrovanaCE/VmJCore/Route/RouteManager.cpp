@@ -73,6 +73,8 @@ TariDataSource& jRouteManager::Passages() { return *traffic_; }
 
 bool jRouteManager::IsRoute() const { return !keeper_->Maker().Records().empty(); }
 
+RouteOutcome jRouteManager::GetOutcome() const { return keeper_->Maker().GetOutcome(); }
+
 const RouteLegendData& jRouteManager::Legend() {
   static const RouteLegendData kNone;
   const RouteLegendData* legend = keeper_->Guard().Run("Legend", [&] { return &keeper_->Legend(); });

@@ -12,6 +12,7 @@
 #include "VmJCore/Route/RouteLegend.h"
 #include "VmJCore/Route/RouteResult.h"
 #include "VmJCore/Route/RouteSettings.h"
+#include "VmJCore/Route/make/RouteOutcome.h"
 
 class GuidanceHooks;
 class JamStore;
@@ -65,6 +66,7 @@ public:
 
   // ---- Reading it
   bool IsRoute() const;
+  RouteOutcome GetOutcome() const;
   const jRouteResult& GetRouteView() const { return view_; }
   const jRouteAccess& GetRouteAccess() const { return access_; }
   // Holds until the next make.

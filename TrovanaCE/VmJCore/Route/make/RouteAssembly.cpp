@@ -4,10 +4,12 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 #include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/make/RouteChain.h"
+#include "VmJCore/Route/make/RouteSnap.h"
 #include "mapdata/CoverageTrace.h"
 #include "mapdata/MapsDocument.h"
 
@@ -60,9 +62,14 @@ public:
 
   // False when the way on the covering chart crosses neither border.
   bool FindCuts(const jRouteRecord& way);
-  std::vector<jRouteRecord> Route(jRouteRecord* hint);
+  bool HasAllCuts() const { return (startCut_ || !NeedsCut(leg_.start)) && (finishCut_ || !NeedsCut(leg_.finish)); }
+  AssembledLeg Route(jRouteRecord* hint);
 
 private:
+  // A chart without roads can't take over its part of the leg.
+  bool NeedsCut(const RouteLegEnd& end) const { return end.chart != chart_ && context_.maps.GetRouter(end.chart); }
+  // True when the way leaves a chart and enters the same one again.
+  bool ComesBack() const { return startCut_ && finishCut_ && leg_.start.chart == leg_.finish.chart; }
   bool IsWorthAPiece(const RouteLegEnd& end, const std::optional<RouteLegEnd>& cut) const {
     return cut && ChartPlaneDistance(context_.maps, end.chart, end.point, cut->point) > kShortestOuterPiece;
   }
@@ -76,14 +83,13 @@ private:
 
 bool CutLeg::FindCuts(const jRouteRecord& way) {
   const RouteMapSet& maps = context_.maps;
-  // A chart without roads can't take over its part of the leg.
   const auto cutFor = [&](const RouteLegEnd& end, Walk walk) {
-    return end.chart != chart_ && maps.GetRouter(end.chart) ? FindBorderCut(maps, way, end.chart, walk) : std::nullopt;
+    return NeedsCut(end) ? FindBorderCut(maps, way, end.chart, walk) : std::nullopt;
   };
   startCut_ = cutFor(leg_.start, Walk::kFromStart);
   finishCut_ = cutFor(leg_.finish, Walk::kFromFinish);
   // Where the two charts overlap, one cut serves both.
-  if (startCut_ && finishCut_ && maps.Contains(leg_.start.chart, finishCut_->point) &&
+  if (startCut_ && finishCut_ && !ComesBack() && maps.Contains(leg_.start.chart, finishCut_->point) &&
       maps.Contains(leg_.finish.chart, startCut_->point)) {
     finishCut_->point = startCut_->point;
     finishCut_->courseDeg = startCut_->courseDeg;
@@ -91,7 +97,7 @@ bool CutLeg::FindCuts(const jRouteRecord& way) {
   return startCut_ || finishCut_;
 }
 
-std::vector<jRouteRecord> CutLeg::Route(jRouteRecord* hint) {
+AssembledLeg CutLeg::Route(jRouteRecord* hint) {
   struct Piece {
     int chart;
     RouteLegEnd start, finish;
@@ -99,39 +105,106 @@ std::vector<jRouteRecord> CutLeg::Route(jRouteRecord* hint) {
   const RouteLegEnd from = startCut_.value_or(leg_.start), to = finishCut_.value_or(leg_.finish);
   std::vector<Piece> pieces;
   if (IsWorthAPiece(leg_.start, startCut_)) pieces.push_back({leg_.start.chart, leg_.start, from});
-  if (ChartPlaneDistance(context_.maps, chart_, from.point, to.point) >= kShortestMiddle) {
+  if (ComesBack()) {
+    // The cuts may lie side by side, or on the same road, so their courses have to count on the covering chart too.
+    Piece& middle = pieces.emplace_back(Piece{chart_, from, to});
+    middle.start.chart = middle.finish.chart = chart_;
+  } else if (ChartPlaneDistance(context_.maps, chart_, from.point, to.point) >= kShortestMiddle) {
     pieces.push_back({chart_, from, to});
   }
   if (IsWorthAPiece(leg_.finish, finishCut_)) pieces.push_back({leg_.finish.chart, to, leg_.finish});
-  if (pieces.empty()) return {};
+  if (pieces.empty()) pieces.push_back({chart_, leg_.start, leg_.finish});
   // Where a piece was too short to be made, its neighbour begins or ends the leg.
   pieces.front().start.kind = leg_.start.kind;
   pieces.back().finish.kind = leg_.finish.kind;
 
-  std::vector<jRouteRecord> records;
+  AssembledLeg made = {.records = {}, .isWhole = true};
   for (const Piece& piece : pieces) {
-    jRouteRecord* const own = hint && hint->chart == piece.chart && records.empty() ? hint : nullptr;
-    std::ranges::move(MakeMapChain(context_, piece.chart, piece.start, piece.finish, own), std::back_inserter(records));
+    jRouteRecord* const own = hint && hint->chart == piece.chart && made.records.empty() ? hint : nullptr;
+    std::vector<jRouteRecord> chain = MakeMapChain(context_, piece.chart, piece.start, piece.finish, own);
+    if (chain.empty()) made.isWhole = false;
+    std::ranges::move(chain, std::back_inserter(made.records));
   }
-  return records;
+  return made;
 }
 
-std::vector<jRouteRecord> RouteLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
-  // When no chart holds both ends, the coarser one has to try.
-  const int chart = leg.chart != -1 ? leg.chart : std::max(leg.start.chart, leg.finish.chart);
+const jRouteRecord* WayOverRoads(std::span<const jRouteRecord> chain) {
+  const auto way = std::ranges::find(chain, RouterKind::kRoads, &jRouteRecord::layer);
+  return way != chain.end() ? &*way : nullptr;
+}
+
+AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart, jRouteRecord* hint) {
   const bool isOnOneChart = leg.start.chart == chart && leg.finish.chart == chart;
   jRouteRecord* const own = hint && hint->chart == chart && isOnOneChart ? hint : nullptr;
-  std::vector<jRouteRecord> whole = MakeMapChain(context, chart, leg.start, leg.finish, own);
-  const auto way = std::ranges::find(whole, RouterKind::kRoads, &jRouteRecord::layer);
+  std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish, own);
+  const jRouteRecord* const way = WayOverRoads(chain);
   CutLeg cut(context, leg, chart);
-  return way != whole.end() && cut.FindCuts(*way) ? cut.Route(hint) : whole;
+  if (way && cut.FindCuts(*way)) return cut.Route(hint);
+  const bool isFound = !chain.empty();
+  return {std::move(chain), isFound};
+}
+
+// An end on a one-way road that a coarser chart has too, as an end on that chart: on the road, and with its course.
+std::optional<RouteLegEnd> HandedUp(const RouteContext& context, const RouteLegEnd& end, MapRouter& coarse) {
+  const std::shared_ptr<MapRouter> own = context.maps.GetRouter(end.chart);
+  const auto snap = own ? SnapToRoadGraph(*own, {.point = end.point, .courseDeg = end.courseDeg}) : std::nullopt;
+  if (!snap || own->IsUsable(snap->road.element) == own->IsUsable(-snap->road.element)) return std::nullopt;
+  const double alongDeg = CourseAt(own->Source().ReadPoints(snap->match.element), snap->match.place.segment);
+  constexpr double kSameRoadM = 50;
+  const GeoPoint onRoad = snap->match.matched;
+  if (alongDeg == kUnset ||
+      !SnapToRoadGraph(coarse, {.point = onRoad, .maxRadius = coarse.MetresToUnits(kSameRoadM)})) {
+    return std::nullopt;
+  }
+  const int chart = coarse.Source().GetMapIndex();
+  return RouteLegEnd{onRoad, snap->road.direction ? alongDeg : alongDeg + 180, chart, chart, end.kind};
+}
+
+// The coarser chart takes over the ends on its one-way roads. Any other end has to be reached over its own chart, or the
+// route would lead past an island as if it had arrived.
+AssembledLeg RouteFromOutside(const RouteContext& context, const jRouteSegment& asked, MapRouter& coarse) {
+  const int chart = coarse.Source().GetMapIndex();
+  const auto start = HandedUp(context, asked.start, coarse), finish = HandedUp(context, asked.finish, coarse);
+  // A start that can be left is better off on its own chart, and so is a finish that can be reached.
+  const std::pair<bool, bool> choices[] = {{false, false}, {false, true}, {true, false}, {true, true}};
+  for (const auto& [takesStart, takesFinish] : choices) {
+    if ((takesStart && !start) || (takesFinish && !finish)) continue;
+    const jRouteSegment leg = {takesStart ? *start : asked.start, takesFinish ? *finish : asked.finish, chart};
+    const std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish, nullptr);
+    const jRouteRecord* const way = WayOverRoads(chain);
+    CutLeg cut(context, leg, chart);
+    if (way) cut.FindCuts(*way);
+    AssembledLeg made = way && cut.HasAllCuts() ? cut.Route(nullptr) : AssembledLeg();
+    if (!made.isWhole) continue;
+    if (takesStart) made.records.front().start.point = asked.start.point;
+    if (takesFinish) made.records.back().finish.point = asked.finish.point;
+    return made;
+  }
+  return {};
+}
+
+AssembledLeg RouteOnAnyChart(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
+  const RouteMapSet& maps = context.maps;
+  // When no chart holds both ends, the coarser one has to try.
+  const int first = leg.chart != -1 ? leg.chart : std::max(leg.start.chart, leg.finish.chart);
+  AssembledLeg made = RouteLeg(context, leg, first, hint);
+  if (made.isWhole || leg.finish.kind == RouteEndKind::kBorder) return made;
+
+  for (int chart = first; chart < maps.GetMapCount(); ++chart) {
+    if (leg.start.chart == chart && leg.finish.chart == chart) continue;
+    if (!maps.Contains(chart, leg.start.point) || !maps.Contains(chart, leg.finish.point)) continue;
+    const std::shared_ptr<MapRouter> coarse = maps.GetRouter(chart);
+    if (!coarse) continue;
+    if (AssembledLeg other = RouteFromOutside(context, leg, *coarse); other.isWhole) return other;
+  }
+  return made;
 }
 
 }  // namespace
 
-std::vector<jRouteRecord> AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
+AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
   if (hint && hint->layer != RouterKind::kRoads) hint = nullptr;
-  std::vector<jRouteRecord> records = RouteLeg(context, leg, hint);
-  for (jRouteRecord& record : records) record.leg = leg.index;
-  return records;
+  AssembledLeg made = RouteOnAnyChart(context, leg, hint);
+  for (jRouteRecord& record : made.records) record.leg = leg.index;
+  return made;
 }

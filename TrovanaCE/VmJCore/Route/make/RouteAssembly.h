@@ -1,6 +1,7 @@
 // Routes legs across charts. No router sees beyond its chart, so a leg whose ends lie on more detailed charts is first routed
 // on the chart that covers both. Where that way crosses their borders the leg is cut, and each piece is routed on its own
-// chart. An end in a yard gets a piece from there to the best exit. Core thread only.
+// chart. An end in a yard gets a piece from there to the best exit. A leg that fails is tried again on the coarser charts,
+// since the way to a carriageway that enters a chart lies outside of it. Core thread only.
 #pragma once
 
 #include <vector>
@@ -19,7 +20,10 @@ struct RouteContext {
   RouteSearch& search;
 };
 
-// The records of the leg in driving order, without those that can't be routed. The hint is the record that is being driven on
-// the chart of the leg's start: it gets the times that it would take now.
-std::vector<jRouteRecord> AssembleLeg(const RouteContext& context, const jRouteSegment& leg,
-                                      jRouteRecord* hint = nullptr);
+struct AssembledLeg {
+  std::vector<jRouteRecord> records;  // in driving order, without those that can't be routed
+  bool isWhole = false;
+};
+
+// The hint is the record that is being driven on the chart of the leg's start: it gets the times that it would take now.
+AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint = nullptr);

@@ -59,10 +59,9 @@ std::optional<Snap> ChainEnd::SnapToRoads(bool checkTwoWay) const {
   const bool hasOwnChart =
       end_.kind != RouteEndKind::kBorder && end_.chartOfPoint != chart && context_.maps.GetMap(end_.chartOfPoint);
   if (!snap || !hasOwnChart || isInOwnChart(snap->match.matched)) return snap;
-  constexpr double kReach = 100;  // times the distance at which a car has left its route
-  request.maxRadius = kReach * roads_.CrossTrackUnits();
   request.isInArea = isInOwnChart;
-  return SnapToRoadGraph(roads_, request);
+  const std::optional<Snap> inside = SnapToRoadGraph(roads_, request);
+  return inside ? inside : snap;
 }
 
 // A point that lies about as near to a road as to the yard isn't in the yard.

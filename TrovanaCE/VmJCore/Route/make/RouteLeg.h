@@ -25,6 +25,7 @@ struct jRouteSegment {
   int index = -1;  // of the leg in its route
   // What the jam store knew of the chart when the leg was routed; zeros in a new leg.
   std::array<double, 2> jamState = {};
+  bool isBroken = false;  // when it was routed, all or a piece of it had no way
 
   // True when both would be routed alike: they have the same places, courses and charts.
   bool IsSameWay(const jRouteSegment& other) const;

@@ -116,6 +116,8 @@ bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* posit
   if (covering == -1) {
     legs_.clear();
     startChart_ = firstLegChart_ = -1;
+    const bool isTried = !HasNoDestination() && (position || points_->GetStart().IsSet() || points.size() >= 2);
+    outcome_ = isTried ? RouteOutcome::kNoWay : RouteOutcome::kNotTried;
     return true;
   }
   if (reason == MakeReason::kNewJams) return RecalcRoute(covering, position, std::span(old).subspan(passed));
@@ -129,10 +131,16 @@ bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* posit
 void jRouteMaker::MakeWithReuse(const LegRequest& request, const std::vector<jRouteRecord>& old) {
   if (WayOf(settings_) != WayOf(madeWith_)) legs_.clear();
   std::vector<jRouteSegment> legs = BuildLegs(maps_, request);
-  for (const jRouteSegment& leg : legs) {
-    if (!ReuseLeg(leg, old)) std::ranges::move(AssembleLeg(Context(), leg), std::back_inserter(records_));
+  for (jRouteSegment& leg : legs) {
+    if (ReuseLeg(leg, old)) continue;
+    AssembledLeg made = AssembleLeg(Context(), leg);
+    leg.isBroken = !made.isWhole;
+    std::ranges::move(made.records, std::back_inserter(records_));
   }
   legs_ = std::move(legs);
+  outcome_ = records_.empty()                                       ? RouteOutcome::kNoWay
+             : std::ranges::any_of(legs_, &jRouteSegment::isBroken) ? RouteOutcome::kPartial
+                                                                    : RouteOutcome::kWhole;
   startChart_ = legs_.front().start.chart;
   firstLegChart_ = records_.empty() ? -1 : records_.front().chart;
 }
@@ -140,12 +148,10 @@ void jRouteMaker::MakeWithReuse(const LegRequest& request, const std::vector<jRo
 // Appends the records that the old route has for the same way. False when it has none.
 bool jRouteMaker::ReuseLeg(const jRouteSegment& leg, const std::vector<jRouteRecord>& old) {
   const auto known = std::ranges::find_if(legs_, [&leg](const jRouteSegment& other) { return other.IsSameWay(leg); });
-  if (known == legs_.end()) return false;
+  if (known == legs_.end() || known->isBroken) return false;
   const auto found = std::ranges::equal_range(old, known->index, {}, &jRouteRecord::leg);
   const auto isUsable = [this](const jRouteRecord& record) { return maps_.GetMap(record.chart) != nullptr; };
-  const auto isLegEnd = [](RouteEndKind kind) { return kind == RouteEndKind::kRouteEnd || kind == RouteEndKind::kVia; };
   if (found.empty() || !std::ranges::all_of(found, isUsable)) return false;
-  if (!isLegEnd(found.front().startKind) || !isLegEnd(found.back().finishKind)) return false;  // a piece is missing
 
   const size_t first = records_.size();
   for (const jRouteRecord& record : found) records_.emplace_back(record).leg = leg.index;
@@ -203,6 +209,7 @@ void jRouteMaker::ClearRoute() {
   records_.clear();
   passed_ = 0;
   legs_.clear();
+  outcome_ = RouteOutcome::kNotTried;
   bounds_.Reset();
   OnRecordsChanged();
   if (!points_) return;
@@ -265,7 +272,7 @@ void jRouteMaker::SaveState() const {
   constexpr size_t kQuicklyMade = 3;  // charts
   std::set<int> charts;
   for (const jRouteRecord& record : records_) charts.insert(record.chart);
-  if (charts.size() <= kQuicklyMade) return;
+  if (charts.size() <= kQuicklyMade || outcome_ == RouteOutcome::kPartial) return;
   const std::vector<uint8_t> file = WriteRouteState({identities_, records_, legs_});
   // Without the file the next maker just routes anew.
   WriteWholeFile(setup_.statePath, file.data(), file.size());

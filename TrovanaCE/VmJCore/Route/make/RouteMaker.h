@@ -18,6 +18,7 @@
 #include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RouteAssembly.h"
+#include "VmJCore/Route/make/RouteOutcome.h"
 
 class JamStore;
 class SavedRoutes;
@@ -70,6 +71,7 @@ public:
   std::span<const jRouteRecord> Ahead() const { return Records().subspan(passed_); }
   // The first record ahead; null without one.
   const jRouteRecord* Current() const { return Ahead().empty() ? nullptr : &Ahead().front(); }
+  RouteOutcome GetOutcome() const { return outcome_; }
   RouteTotals ComputeRouteTotals() const;
   const GeoRect& GetBounds() const { return bounds_; }
   // For each element up to the highest one on the route: whether the route uses it.
@@ -111,6 +113,7 @@ private:
   // Of the last make.
   std::vector<jRouteSegment> legs_;
   jRouteSettings madeWith_;
+  RouteOutcome outcome_ = RouteOutcome::kNotTried;
   int startChart_ = -1;
   int firstLegChart_ = -1;
   uint32_t makeCounter_ = 0;

@@ -51,6 +51,7 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
                                      std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes,
                                      std::span<jPathItem> olderRoute) {
   if (!router.Graph()) return {};
+  router.Jams().EndOldBypasses();
   const jNdxGraph& graph = *router.Graph();
   const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
     return -count < item.way && item.way < count;

@@ -54,9 +54,9 @@ bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, 
   EndLegWith(leg, *(rest - 1));
   if (isRestricted) leg.chart = leg.finish.chartOfPoint = leg.start.chart;
 
-  std::vector<jRouteRecord> made = AssembleLeg(Context(), leg, &*oldPiece);
+  auto [made, isWhole] = AssembleLeg(Context(), leg, &*oldPiece);
   const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
-  if (newPiece == made.end()) return false;
+  if (!isWhole || newPiece == made.end()) return false;
   const bool beginsInYard = newPiece != made.begin();
   if (beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece)) return false;
 

@@ -72,13 +72,13 @@ std::unique_ptr<jJamLayer> RouterTraffic::ForecastLayer(std::span<const JamRecor
 bool RouterTraffic::BeginRefresh() {
   if (!router_.Graph()) return false;
   ApplyForecast();
-  const uint32_t now = platform::TickCount();
-  while (!bypassed_.empty() && static_cast<int32_t>(now - bypassed_.front().tick) >= kBypassMs) bypassed_.pop_front();
+  while (IsOldestBypassOver()) bypassed_.pop_front();
   return true;
 }
 
 bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
   if (!BeginRefresh()) return false;
+  hasJams_ = true;
   if (jams.variant == kSnapshot) return ApplySnapshot(jams.bytes, jams.isStale);
   if (jams.variant != kRecords) return true;
   std::vector<JamRecord> records;
@@ -89,6 +89,7 @@ bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
 
 bool RouterTraffic::ClearJams() {
   if (!BeginRefresh()) return false;
+  hasJams_ = false;
   Install(bypassed_.empty() ? nullptr : NewTraffic(0));
   return true;
 }
@@ -166,6 +167,14 @@ void RouterTraffic::AddBypass(std::span<const int32_t> ways) {
   if (!router_.Graph() || bypassed_.empty()) return;
   std::unique_ptr<jJamLayer> traffic = router_.TakeTraffic();
   Install(traffic ? std::move(traffic) : NewTraffic(0));
+}
+
+bool RouterTraffic::IsOldestBypassOver() const {
+  return !bypassed_.empty() && static_cast<int32_t>(platform::TickCount() - bypassed_.front().tick) >= kBypassMs;
+}
+
+void RouterTraffic::EndOldBypasses() {
+  if (!hasJams_ && IsOldestBypassOver()) ClearJams();
 }
 
 void RouterTraffic::AddBypassedWays(jJamLayer& traffic) {

@@ -26,6 +26,8 @@ public:
   bool ClearJams();
   // For the next twenty minutes these ways count as all but standing still.
   void AddBypass(std::span<const int32_t> ways);
+  // A bypass ends with the first refresh after its time. Without jam data no refresh may ever come, so searches call this.
+  void EndOldBypasses();
 
   // Of all that is known for the state and the turns from it: in traffic, or else as usual.
   uint32_t MeanSpeedKmh(uint32_t state);
@@ -39,6 +41,7 @@ private:
     uint32_t tick;
   };
 
+  bool IsOldestBypassOver() const;
   bool BeginRefresh();
   void ApplyForecast();
   std::unique_ptr<jJamLayer> ForecastLayer(std::span<const JamRecord> records);
@@ -52,6 +55,7 @@ private:
   MapRouter& router_;
   std::optional<ForecastTable> forecast_;
   bool hasLookedForForecast_ = false;
+  bool hasJams_ = false;
   std::optional<uint32_t> forecastSlot_;  // the one in the router
   std::deque<Bypassed> bypassed_;         // oldest first
 };

@@ -102,6 +102,52 @@ TEST(Assembly, AnEndCloseToABorderStillEndsTheRoute) {
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{land.Chart(1), kRoads, kRouteEnd, kRouteEnd}}));
   ASSERT_TRUE(land.Route({{2995, 0}, {3800, 0}}));  // 5 m before it ends
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{land.Chart(3), kRoads, kRouteEnd, kRouteEnd}}));
+  ASSERT_TRUE(land.Route({{2995, 0}, {3020, 0}}));
+  ExpectWhole(land, 25);
+}
+
+// The carriageways of a motorway meet in the middle of the town, and again a kilometre beyond its eastern border.
+TEST(Assembly, LeavesAChartAndComesBackWhereItsOneWayRoadsDemandIt) {
+  constexpr LandChart::Look kOneWay = {.speedBackKmh = 0};
+  LandChart town({0, -1000}, {3000, 1000}), country({-1000, -3000}, {6000, 3000}, true);
+  town.Road({{500, 0}, {1500, 0}});
+  town.Road({{1500, 0}, {1600, -10}, {3100, -10}}, kOneWay);
+  town.Road({{3100, 10}, {1600, 10}, {1500, 0}}, kOneWay);
+  // The country's roads lie so far south that each place on the leaving carriageway is nearer to the entering one.
+  country.Road({{500, -15}, {1500, -15}});
+  country.Road({{1500, -15}, {1600, -22}, {3900, -22}, {4000, -15}}, kOneWay);
+  country.Road({{4000, -15}, {3900, -8}, {1600, -8}, {1500, -15}}, kOneWay);
+  RouteLand land({town, country});
+  const int a = land.Chart(1), coarse = land.Chart(2);
+  ASSERT_TRUE(land.Route({{1000, 0}, {2500, 12}}));
+  EXPECT_EQ(land.Records().front().chart, a);
+  EXPECT_EQ(land.Ways(), (Ways{1, 2, 2, 3, 3}));
+  EXPECT_EQ(land.Records().back().finish.point, PlaceAt({2500, 12}));
+  ASSERT_TRUE(land.Route({{2500, -11}, {1000, 0}}));
+  EXPECT_EQ(PiecesOf(land),
+            (std::vector<Piece>{{coarse, kRoads, kRouteEnd, kBorder}, {a, kRoads, kBorder, kRouteEnd}}));
+  EXPECT_EQ(land.Ways(), (Ways{2, 3, 3, -1}));
+  EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kWhole);
+}
+
+TEST(Assembly, BeginsInItsOwnChartHoweverFarTheCountrysRoadsAreThere) {
+  LandChart town({0, -1000}, {9000, 1000}), country({-2000, -3000}, {13000, 3000}, true);
+  town.Road({{100, 0}, {9100, 0}});
+  country.Road({{-200, -2000}, {-200, 2000}});  // nearer to the start, but outside the town
+  country.Road({{8000, 0}, {8500, 0}});
+  country.Road({{8500, 0}, {12000, 0}});
+  RouteLand land({town, country});
+  ASSERT_TRUE(land.Route({{200, 0}, {11000, 0}}));
+  EXPECT_NEAR(land.manager->GetRouteView().GetDistanceToEnd(), 10800, 3);
+}
+
+TEST(Assembly, TheCountryStandsInForAChartWithoutRoads) {
+  std::vector<LandChart> charts = TownsInACountry(1);
+  charts[0] = LandChart({0, -1000}, {3000, 1000});
+  charts[0].hasRoadGraph = false;
+  RouteLand land(charts);
+  ASSERT_TRUE(land.Route({{200, 0}, {2200, 0}}));
+  EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{land.Chart(2), kRoads, kRouteEnd, kRouteEnd}}));
 }
 
 TEST(Assembly, ChartsThatTouchOrOverlapNeedNoMiddle) {
@@ -140,6 +186,8 @@ TEST(Assembly, LeavesAndEntersAYardByTheCheapestExit) {
   Change(land, &RouteSettingsRecord::useYards, 0);
   ASSERT_TRUE(land.Route({{90, 82}, {-400, 0}}));
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{0, kRoads, kRouteEnd, kRouteEnd}}));
+  Change(land, &RouteSettingsRecord::useYards, 1);
+  EXPECT_EQ(land.Records().front().layer, kYards);
 }
 
 TEST(Assembly, AYardMayOpenOntoAJunctionOfOneWayRoads) {

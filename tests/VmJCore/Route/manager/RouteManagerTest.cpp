@@ -89,6 +89,7 @@ TEST(RouteManager, LeavesNoStaleRouteWhereThereIsNoWay) {
     ASSERT_TRUE(land.Route({{100, 0}, {900, 0}}));
     ASSERT_FALSE(land.manager->Legend().empty());
     EXPECT_FALSE(land.Route(spots));
+    EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kNoWay);
     ExpectNoRoute(land);
   }
 
@@ -98,6 +99,11 @@ TEST(RouteManager, LeavesNoStaleRouteWhereThereIsNoWay) {
   // The legs beside one that can't be routed stand.
   ASSERT_TRUE(land.Route({{100, 0}, {900, 0}, {400, 800}}));
   EXPECT_EQ(land.Records().size(), 1u);
+  EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kPartial);
+  // So does the piece up to the island's chart, also when the route is made once more.
+  ASSERT_TRUE(land.Route({{3400, 0}, {400, 800}}));
+  ASSERT_TRUE(land.manager->MakeRoute());
+  EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kPartial);
 
   land.points.ClearCurrent();
   EXPECT_FALSE(land.manager->MakeRoute());

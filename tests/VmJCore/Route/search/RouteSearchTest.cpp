@@ -148,6 +148,23 @@ TEST(RouteSearch, DenseTrafficGoesBeforeATableOfUsualSpeeds) {
   EXPECT_EQ(land.WaysOf(At(kHome, 0), At(kTown, 255)), (Ways{kTown, kRound, kHome}));
 }
 
+TEST(RouteSearch, WithSmoothingAJamHasToBeWorseToMoveTheWay) {
+  LandSearch land;
+  MapRouter& router = *land.device.router;
+  const auto slowestEndured = [&](uint8_t smoothing) {
+    land.device.settings.smoothRoute = smoothing;
+    uint32_t speedKmh = 1;
+    for (; speedKmh < 100; ++speedKmh) {
+      auto traffic = std::make_unique<jJamDense>(*router.Graph(), *router.Cache());
+      traffic->SetSpeed(jNdxGraph::StateOf(kToll), {speedKmh});
+      router.SetTraffic(std::move(traffic));
+      if (land.WaysOf(At(kHome, 0), At(kTown, 255)) == Ways{kTown, kToll, kHome}) break;
+    }
+    return speedKmh;
+  };
+  EXPECT_LT(slowestEndured(2), slowestEndured(0));
+}
+
 TEST(RouteSearch, AClosedTurnIsNoCheaperFromTheEndOfTheFirstRoad) {
   LandSearch land;
   MapRouter& router = *land.device.router;

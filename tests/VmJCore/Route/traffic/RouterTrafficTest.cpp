@@ -167,6 +167,12 @@ TEST_P(RouterTrafficTest, ABypassLastsTwentyMinutesWhateverTheTrafficSays) {
   land.clock.Advance(1);
   land.Take(flowing);
   EXPECT_EQ(land.WayTaken(), kStraight);
+
+  // It ends as well when nothing is ever heard of the traffic.
+  land.Traffic().ClearJams();
+  land.Traffic().AddBypass(std::array{kStraight});
+  land.clock.Advance(20 * 60'000);
+  EXPECT_EQ(land.WayTaken(), kStraight);
 }
 
 TEST_P(RouterTrafficTest, TheForecastFollowsTheClockAndGivesWayToTraffic) {
