@@ -1,9 +1,11 @@
 // From "where to?" to a route, by way of an address or of coordinates.
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <set>
 
 #include "TrFind/Base/LetterCase.h"
+#include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/SavedRoutes.h"
@@ -12,6 +14,7 @@
 #include "geo/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ObjectSets.h"
+#include "mapdata/chart/ChartFormat.h"
 #include "mapdata/objects/ObjectSearch.h"
 #include "navi/TrNaviView.h"
 #include "poidata/search/ChartLayers.h"
@@ -58,6 +61,18 @@ void PickTownAndStreet(Story& story, const Street& street, std::u16string_view c
   Pick(story, u"search_country", country);
   Pick(story, u"search_town", street.town);
   Pick(story, u"search_street", street.name);
+}
+
+// Gives a header value of a chart file another number, and answers the one that it had.
+template <class Value>
+uint32_t ExchangeChartValue(Story& story, const std::string& file, Value value, uint32_t number) {
+  std::string chart = story.Device().Read(file);
+  ChartFileHeader header;
+  std::memcpy(&header, chart.data(), sizeof header);
+  char* const at = chart.data() + header.values.offset + sizeof number * static_cast<size_t>(value);
+  std::swap_ranges(at, at + sizeof number, reinterpret_cast<char*>(&number));
+  story.Device().Write(file, chart);
+  return number;
 }
 
 bool IsEnabled(std::u16string_view cell) { return FindCell(cell)->IsEnabled(); }
@@ -131,6 +146,45 @@ TEST(AddressSearch, WorksOnALoneChartAndWithoutHouses) {
   story.Tap({770, 100});
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"No route was found"); }, 1000)) << "it lies overseas";
   EXPECT_LT(FinishDistanceM(bare.point), 1);
+}
+
+TEST(AddressSearch, WorksInACountryWithoutRegionsAndOnAChartWithoutACountry) {
+  Story story({.started = false});
+  const std::string lone = "TrMaps/Vedranija.trmap";
+  const uint32_t towns = ExchangeChartValue(story, lone, ChartText::kTowns, kNoValue);
+  ExchangeChartValue(story, lone, ChartText::kCountryTowns, towns);
+  ExchangeChartValue(story, lone, ChartNumber::kRegionMap, 1);
+  ExchangeChartValue(story, "TrMaps/West.trmap", ChartNumber::kRegionMap, 0);
+  std::filesystem::remove(story.Device().Path("TrMaps/Country.trmap"));
+  ASSERT_TRUE(story.Start());
+  CloseScreens(story);
+  ASSERT_TRUE(Table(u"Vedranija", ChartText::kCountryTowns) && !Table(u"Vedranija", ChartText::kTowns));
+
+  const Street street =
+      FindStreet(u"Vedranija", [](const Street& s) { return s.town == u"Vedrograd" && !s.houses.empty(); });
+  story.Do([] { GetApp().SetRouteStart({55.87003, 37.71142}); });
+  PickTownAndStreet(story, street, u"Vedranija");
+  Pick(story, u"search_building", street.houses[0].number);
+  TapOn(story, u"search_action_finish");
+  EXPECT_LT(FinishDistanceM(MapToGeo(street.houses[0].at)), 1);
+  EXPECT_TRUE(story.WaitUntil([] { return GetApp().IsRoute(); }, 3000));
+
+  // The last row of the countries leads straight to the charts that belong to none.
+  const Street western = StreetWithHouses();
+  story.Do([] { GetApp().SetRouteStart({46.51, -14.01}); });
+  story.Command(u"address");
+  TapAll(story, {u"SearchRegionPage", u"search_country"});
+  EXPECT_EQ(ListRows().back(), Localize(u"@search_chart_nocountry"));
+  Choose(story, u"@search_chart_nocountry");
+  EXPECT_EQ(ListRows(), std::vector<std::u16string>{u"Zapadna obala"});
+  Choose(story, u"Zapadna obala");
+  TapOn(story, u"search_region_next");
+  EXPECT_TRUE(IsEnabled(u"search_street") && !ScreenShows(u"Vedranija"));
+  Pick(story, u"search_town", western.town);
+  Pick(story, u"search_street", western.name);
+  TapOn(story, u"search_action_finish");
+  EXPECT_LT(FinishDistanceM(western.point), 1);
+  EXPECT_TRUE(story.WaitUntil([] { return GetApp().IsRoute(); }, 3000));
 }
 
 TEST(AddressSearch, BackGoesOneStepAndTheMapComesBackAsItWas) {

@@ -5,7 +5,9 @@
 #include <csignal>
 
 #include "TrUtils/Geo.h"
+#include "TrUtils/TimeUtils.h"
 #include "View/OnlinePoiLayer.h"
+#include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
@@ -18,8 +20,11 @@
 #include "platform/Messages.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/CoordinateText.h"
+#include "poidata/users/UsersList.h"
 #include "screens/places/CoordsDlg.h"
 #include "support/Allocations.h"
+#include "support/MapRecords.h"
+#include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 
 namespace {
@@ -86,6 +91,16 @@ struct Places : testing::Test {
   void Enter(std::u16string_view text) {
     Type(story, std::u16string(TypedText().size(), u'\b').append(text));
     TapOn(story, u"Button_Done");
+  }
+  void TapWithFullDisk(std::u16string_view cell) {
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit full = {0, room.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    TapOn(story, cell);
+    setrlimit(RLIMIT_FSIZE, &room);
+    std::signal(SIGXFSZ, handler);
   }
   void EditOwn(std::u16string_view name) {
     for (const PoiHit& hit : ObjInfo().FindPoi(kCapital, 5000, ObjectLayer::kOwnPlaces)) {
@@ -228,6 +243,37 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   Keep("zones");
 }
 
+TEST_F(Places, LeaveTheArrowOfTheNextTurnUncovered) {
+  story.Stop();
+  story.Device().SetSetting("subset_autostartgps", "1");
+  story.Start();
+  story.Do([] {
+    GetApp().SetRouteStart(kCapital);
+    GetApp().SetRouteFinish(kStreet);
+  });
+  DriveRoute(story, View().GetRouteManager()->GetRouteAccess(), 4);
+  const jRouteResult& route = View().GetRouteManager()->GetRouteView();
+  const RouteItem* next = route.GetRouteItem(route.GetNextNode());
+  ASSERT_TRUE(next && next->itemsAfter != 0);
+  const GeoPoint turn = MapToGeo(next->junctionPoint);
+  Look(turn, 3000);
+  const ScreenPicture before = story.Picture();
+  const ScreenPoint at = OnScreen(turn);
+  // An icon stands on its point, so this one has the junction in its middle.
+  const GeoPoint below = View().GetCamera().ScreenToGeoPoint({at.x, at.y + 22});
+  ASSERT_EQ(Own().Add(MakeObject(below, kCafeClass, {})), LayerChange::kSaved);
+  Look(turn, 3000);
+  Keep("next_turn");
+  const ScreenPicture after = story.Picture();
+  const auto isAsBefore = [&](int x, int y) { return std::equal(after.At(x, y), after.At(x, y) + 3, before.At(x, y)); };
+  int changed = 0;
+  for (int y = at.y - 18; y <= at.y + 18; ++y) {
+    for (int x = at.x - 18; x <= at.x + 18; ++x) changed += !isAsBefore(x, y);
+  }
+  EXPECT_GT(changed, 50) << "The icon shows beside the arrow";
+  EXPECT_TRUE(isAsBefore(at.x, at.y));
+}
+
 // Taps
 
 TEST_F(Places, ATapOnAHouseGivesItsAddressAlsoOnATurnedAndTiltedMap) {
@@ -324,6 +370,35 @@ TEST_F(Places, ATextOfAnotherDriverIsListedAndCanBeDrivenTo) {
   EXPECT_LT(GeoDistanceMeters(Points().GetFinish(), kStreet), 5);
 }
 
+TEST_F(Places, AnAdvertisedPlaceTellsMoreAndReportsAndFriendsAreListed) {
+  Look(kStreet, 5000);
+  const TestAd ad;
+  MapRecords places, reports;
+  places.Place(7, kStreet);
+  reports.Report(4, kStreet, TimeNow());
+  GetApp().AdvPoiLayerAdd(places.Groups(), places.Points());
+  ad.SendWhole(View().OnlineLayers().Ads(), 7, 42);
+  AdvPoiUpdate update = ad.Record(7, 42, 0);
+  update.infoPicture = ad.picture;
+  update.details = ad.details;
+  GetApp().AdvPoiLayerUpdate(update);
+  GetApp().DinPoiLayerUpdate(reports.Groups(), reports.Points());
+  GetUsersList()->AddUser(u"Anna", u"1", u"All")->report = {0, OleNow(), OleNow(), kStreet};
+
+  story.Tap(OnScreen(kStreet));
+  Keep("tap_online");
+  EXPECT_TRUE(FindCell(u"@subset_poi_dtp") && FindCell(u"Anna"));
+  Choose(story, u"Fresh bread");
+  ASSERT_EQ(ScreenName(), u"ShowPOI_infoDlg");
+  Keep("advert");
+  EXPECT_TRUE(FindCell(u"Пекарня"));
+  Choose(story, u"Hi");
+  TapOn(story, u"StdButtonBack");
+  EXPECT_TRUE(FindCell(u"@ask_set_finish_program"));
+  TapOn(story, u"Yes");
+  EXPECT_LT(GeoDistanceMeters(Points().GetFinish(), kStreet), 5);
+}
+
 TEST_F(Places, ATapOnARoutePointAsksToDeleteIt) {
   constexpr GeoPoint kVia = {46.499, -14.004};
   story.Do([=] {
@@ -399,14 +474,7 @@ TEST_F(Places, ARefusedEditOrAFullDiskKeepsTheOldPlace) {
   Choose(story, u"Best coffee");
   Enter(u"Better coffee");
 
-  rlimit room, full;
-  getrlimit(RLIMIT_FSIZE, &room);
-  full = {0, room.rlim_max};
-  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  TapOn(story, u"@edit_place_save");
-  setrlimit(RLIMIT_FSIZE, &room);
-  std::signal(SIGXFSZ, handler);
+  TapWithFullDisk(u"@edit_place_save");
   EXPECT_TRUE(FindCell(u"@say_bookmarks_not_saved"));
   story.Press(platform::kKeyEscape);
   EXPECT_EQ(story.Device().Read("TrMaps/Poi.bkm"), file);
@@ -427,6 +495,19 @@ TEST_F(Places, ARefusedEditOrAFullDiskKeepsTheOldPlace) {
   TapOn(story, u"@edit_place_save");
   EXPECT_TRUE(FindCell(u"@say_place_refused"));
   EXPECT_EQ(Own().GetText().find("Pole"), std::string::npos);
+}
+
+TEST_F(Places, AFullDiskKeepsAPlaceThatTheSearchWouldDelete) {
+  story.Command(u"bookmarks");
+  Type(story, u"Best coffee");
+  story.Press(platform::kKeyEnter);
+  TapOn(story, u"search_action_more");
+  TapOn(story, u"Delete");
+  TapWithFullDisk(u"Yes");
+  EXPECT_TRUE(FindCell(u"@say_bookmarks_not_saved"));
+  story.Press(platform::kKeyEscape);
+  EXPECT_TRUE(ScreenShows(u"Best coffee"));
+  EXPECT_NE(Own().GetText().find("Best coffee"), std::string::npos);
 }
 
 // Charts

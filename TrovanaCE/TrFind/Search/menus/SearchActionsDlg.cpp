@@ -62,7 +62,10 @@ bool AskDelete(const SearchActionRecord& record) {
   const auto handle = static_cast<ObjectHandle>(record.place.object);
   LayerObject object;
   if (!record.set->GetObjectPoint(handle, object.at) || !record.set->GetObjectText(handle, object.text)) return false;
-  const LayerChange change = GetCoreContext().ownObjects->Of(record.layer).Delete(object);
+  UserLayer& layer = GetCoreContext().ownObjects->Of(record.layer);
+  const LayerChange change = layer.Delete(object);
+  // The file still has the object, and the list must not lack what a restart would bring back.
+  if (change == LayerChange::kUnsaved) layer.Add(object);
   if (change != LayerChange::kSaved) GetApp().ShowMessage(u"@say_bookmarks_not_saved");
   return change != LayerChange::kRefused;
 }
