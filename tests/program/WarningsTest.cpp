@@ -6,6 +6,7 @@
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
+#include "core/Settings.h"
 #include "core/TrApp.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/NaviWarnings.h"
@@ -174,6 +175,24 @@ TEST_F(Warnings, EachSettingSwitchesWhatItNames) {
     story.Do([&] { set(true); });
     EXPECT_TRUE(Ahead().empty());
   }
+}
+
+TEST_F(Warnings, PlacesAndCamerasAtAnAngleAreToldOnlyWhenTheUserAsks) {
+  constexpr uint16_t kCameraType = 1713;
+  PutObjects(story, ObjectLayer::kOwnPlaces, {{u"FUEL__", Sea(700)}, {u"CAFE__", Sea(600)}});
+  PutObjects(story, ObjectLayer::kOwnCameras, {{u"RADAR1", Sea(400), {{kFacing, 190}, {kCameraType, 1}}}});
+  GetApp().SetCodirDetectedAngle(5);
+  SailTo(300, 50);
+  EXPECT_EQ(Spoken(story), Said());
+
+  story.Wait(130'000);
+  SettingsList categories;
+  categories.AddOption(u"CAR___", true);
+  GetApp().ApplyPoiWarnList(categories);
+  GetApp().SetCodirDetectedAngle(45);
+  drivenM = 0;
+  SailTo(300, 50);
+  EXPECT_EQ(Spoken(story), (Said{"in0400 radar1", "in0500 fuel__"}));
 }
 
 TEST_F(Warnings, TheSettingsLastAndLanesDontTurnTheSignsOn) {
