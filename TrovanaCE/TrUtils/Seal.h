@@ -4,6 +4,7 @@
 // Any thread.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -17,5 +18,6 @@ bool IsSealBroken(std::span<const uint8_t> file);
 template <class T>
 void AppendBytes(std::vector<uint8_t>& file, std::span<const T> values) {
   const auto* first = reinterpret_cast<const uint8_t*>(values.data());
-  file.insert(file.end(), first, first + values.size_bytes());
+  file.resize(file.size() + values.size_bytes());
+  std::copy_n(first, values.size_bytes(), file.end() - static_cast<std::ptrdiff_t>(values.size_bytes()));
 }

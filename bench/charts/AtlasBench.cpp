@@ -54,7 +54,7 @@ const Bench choice([] {
     }
     return sum;
   };
-  Compare("choice_among_500_charts", ours, rectangles);
+  CompareWithFloor("choice_among_500_charts", ours, rectangles);
 });
 
 // A start with 200 charts that are as the atlas says, against looking at the files and reading the atlas.
@@ -73,7 +73,7 @@ const Bench unchanged([] {
     atlas.read(const_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
     return sum + bytes.size();
   };
-  Compare("start_with_200_charts", ours, filesOnly);
+  CompareWithFloor("start_with_200_charts", ours, filesOnly);
 });
 
 }  // namespace

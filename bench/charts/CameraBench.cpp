@@ -40,7 +40,7 @@ const Bench planeToScreen([] {
     std::memcpy(copy.data(), points.data(), kPoints * sizeof(PlanePoint));
     return uint64_t(copy[kPoints / 2].x);
   };
-  Compare("plane_to_screen", ours, theirs);
+  CompareWithFloor("plane_to_screen", ours, theirs);
 });
 
 }  // namespace

@@ -75,7 +75,7 @@ const Bench decode([] {
 
   const MapRect all = {-1, -1, kSide * kBlock, kSide * kBlock};
   std::fprintf(stderr, "%u roads, %zu bytes each\n", roads, town.size() / roads);
-  Compare(
+  CompareWithFloor(
       "sheet_full_view", [&] { return Read(sheet, all).sum; },
       [&] {
         std::memcpy(copy.data(), town.data(), town.size());
@@ -94,7 +94,7 @@ const Bench decode([] {
   for (const MapRect& view : views) found += Read(sheet, view).objects;
   const size_t bytes = town.size() / roads * found / views.size();
   std::fprintf(stderr, "%llu roads in a small view\n", static_cast<unsigned long long>(found / views.size()));
-  Compare(
+  CompareWithFloor(
       "sheet_small_views",
       [&] {
         uint64_t sum = 0;

@@ -4,15 +4,16 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <span>
 #include <vector>
 
 #include "Bench.h"
+#include "Ink.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/raster/jPolygonBatch.h"
 
 namespace {
 
-constexpr int kWidth = 800, kHeight = 480;
 constexpr int kShapes = 10000;
 
 class CairoSurface {
@@ -26,7 +27,7 @@ public:
   void SetColor(uint32_t color) {
     cairo_set_source_rgb(context_, (color & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0, (color >> 16 & 0xFF) / 255.0);
   }
-  uint64_t Sample() const { return cairo_image_surface_get_data(surface_)[100000]; }
+  uint64_t Ink() const { return ::Ink(surface_); }
 
 private:
   cairo_surface_t* surface_ = cairo_image_surface_create(CAIRO_FORMAT_RGB16_565, kWidth, kHeight);
@@ -100,7 +101,7 @@ const Bench polygons([] {
       g->PathClose();
       g->FillPath(polygon.color);
     }
-    return uint64_t{g->GetRow(100)[100]};
+    return Ink(*g);
   };
   const auto theirs = [&] {
     for (const Polygon& polygon : polygons) {
@@ -109,9 +110,9 @@ const Bench polygons([] {
       cairo_close_path(cairo);
       cairo_fill(cairo);
     }
-    return cairo.Sample();
+    return cairo.Ink();
   };
-  Compare("polygons", ours, theirs);
+  Compare("polygons", ours, theirs, kBenchRounds, kInkTolerance);
 });
 
 const Bench roads([] {
@@ -127,31 +128,47 @@ const Bench roads([] {
         cairo_line_to(cairo, road.to.x, road.to.y);
         cairo_stroke(cairo);
       }
-      return cairo.Sample();
+      return cairo.Ink();
     };
   };
   for (const auto& [name, width] : {std::pair{"roads_width_1", 1}, {"roads_width_5", 5}, {"roads_width_20", 20}}) {
     const auto ours = [&, width = width] {
       for (const Road& road : roads) { g->DrawLine(road.from.x, road.from.y, road.to.x, road.to.y, width, road.color); }
-      return uint64_t{g->GetRow(100)[100]};
+      return Ink(*g);
     };
-    Compare(name, ours, strokeWith(width));
+    Compare(name, ours, strokeWith(width), kBenchRounds, kInkTolerance);
   }
 
-  // As the map draws them: all edges first, then all insides.
+  // As the map draws them: all roads of one colour at once. That is one batch for us, and one path for cairo.
+  constexpr size_t kBatchSize = 500;
   jPolygonBatch batch;
   for (const auto& [name, width] : {std::pair{"roads_batched_5", 5}, {"roads_batched_20", 20}}) {
     const auto ours = [&, width = width] {
-      for (const Road& road : roads) {
-        const Direction direction(road.to.x - road.from.x, road.to.y - road.from.y);
-        batch.BeginPolyline(0, road.color);
-        batch.AddQuad(WideSegmentQuad(direction, road.from, road.to, width, width), direction);
+      for (size_t first = 0; first < roads.size(); first += kBatchSize) {
+        const uint32_t color = roads[first].color;
+        for (const Road& road : std::span(roads).subspan(first, kBatchSize)) {
+          const Direction direction(road.to.x - road.from.x, road.to.y - road.from.y);
+          batch.BeginPolyline(color, color);
+          batch.AddQuad(WideSegmentQuad(direction, road.from, road.to, width, width), direction);
+        }
+        batch.Flush(*g);
+        batch.Clear();
       }
-      batch.Flush(*g);
-      batch.Clear();
-      return uint64_t{g->GetRow(100)[100]};
+      return Ink(*g);
     };
-    Compare(name, ours, strokeWith(width));
+    const auto theirs = [&, width = width] {
+      cairo_set_line_width(cairo, width);
+      for (size_t first = 0; first < roads.size(); first += kBatchSize) {
+        cairo.SetColor(roads[first].color);
+        for (const Road& road : std::span(roads).subspan(first, kBatchSize)) {
+          cairo_move_to(cairo, road.from.x, road.from.y);
+          cairo_line_to(cairo, road.to.x, road.to.y);
+        }
+        cairo_stroke(cairo);
+      }
+      return cairo.Ink();
+    };
+    Compare(name, ours, theirs, kBenchRounds, kInkTolerance);
   }
 });
 

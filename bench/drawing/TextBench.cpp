@@ -6,6 +6,7 @@
 #include <string>
 
 #include "Bench.h"
+#include "Ink.h"
 #include "TrUtils/CodePage.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
@@ -13,7 +14,6 @@
 
 namespace {
 
-constexpr int kWidth = 800, kHeight = 480;
 constexpr int kLabels = 5000;
 
 struct Cairo {
@@ -93,7 +93,7 @@ const Bench labels([] {
         SetTextAlign(*g, kAlignBaseline);
         DrawText(*g, label.x, label.y, wideNames[i % wideNames.size()]);
       }
-      return uint64_t{g->GetRow(100)[100]};
+      return Ink(*g);
     };
     const auto theirs = [&] {
       cairo_set_source_rgb(c, 1, 1, 1);
@@ -106,9 +106,9 @@ const Bench labels([] {
         cairo_move_to(c, 0, 0);
         cairo_show_text(c, names[i % names.size()].c_str());
       }
-      return uint64_t{cairo_image_surface_get_data(cairo.surface)[10000]};
+      return Ink(cairo.surface);
     };
-    Compare(turned ? "labels_turned" : "labels", ours, theirs);
+    Compare(turned ? "labels_turned" : "labels", ours, theirs, kBenchRounds, kInkTolerance);
   }
 });
 

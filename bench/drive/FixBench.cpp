@@ -1,6 +1,5 @@
 // One fix, from its sentences to the finished state of guidance: against a full flat frame of the demo town, and on a very
 // long route against a short one. And one search for dangers, against the same frame.
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 
@@ -18,9 +17,7 @@ namespace {
 
 template <class Work>
 double MicrosOf(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
+  return 1000 * TimeMs(std::ref(work));  // By reference, so that nothing is allocated.
 }
 
 double Percentile(std::vector<double> times, size_t percent) {

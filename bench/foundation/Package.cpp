@@ -1,4 +1,5 @@
-// Icons out of a package with thousands of members, as a skin is read: ours against minizip's own search.
+// Icons out of a package with thousands of members, as a skin is read: ours against minizip's own search. Both
+// times include opening the package, and so ours includes building its index.
 #include <unzip.h>
 
 #include "Bench.h"
@@ -12,14 +13,17 @@ constexpr int kMembers = 3000;
 
 std::string MemberName(int i) { return "day/Icon" + std::to_string(i * 7919 % kMembers) + ".bmp"; }
 
-uint64_t ReadOurs(ZipArchive& archive) {
+uint64_t ReadOurs() {
+  ZipArchive archive;
+  archive.Open(u"\\pack");
   uint64_t sum = 0;
   std::vector<uint8_t> bytes;
   for (int i = 0; i < 300; ++i) sum += archive.ReadMember({MemberName(i)}, bytes) ? bytes.size() : 0;
   return sum;
 }
 
-uint64_t ReadTheirs(unzFile zip) {
+uint64_t ReadTheirs(const std::string& path) {
+  const unzFile zip = unzOpen(path.c_str());
   uint64_t sum = 0;
   std::vector<uint8_t> bytes;
   for (int i = 0; i < 300; ++i) {
@@ -31,6 +35,7 @@ uint64_t ReadTheirs(unzFile zip) {
     sum += unzReadCurrentFile(zip, bytes.data(), static_cast<unsigned>(bytes.size()));
     unzCloseCurrentFile(zip);
   }
+  unzClose(zip);
   return sum;
 }
 
@@ -39,12 +44,7 @@ const Bench package([] {
   std::vector<std::pair<std::string, std::string>> members;
   for (int i = 0; i < kMembers; ++i) members.emplace_back(MemberName(i), std::string(1000 + i % 500, 'x'));
   WriteTestZip(device.Root() + "/pack", members);
-  ZipArchive archive;
-  archive.Open(u"\\pack");
-  const unzFile zip = unzOpen((device.Root() + "/pack").c_str());
-  Compare(
-      "package_members", [&] { return ReadOurs(archive); }, [zip] { return ReadTheirs(zip); });
-  unzClose(zip);
+  Compare("package_members", ReadOurs, [&] { return ReadTheirs(device.Root() + "/pack"); });
 });
 
 }  // namespace

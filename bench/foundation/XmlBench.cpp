@@ -37,10 +37,13 @@ const Bench xml([] {
     XmlTree tree;
     return tree.ParseText(text, u"skin") ? tree.Count() : 0;
   };
-  Compare("xml_parse", parse, [&text] {
-    pugi::xml_document document;
-    return document.load_buffer(text.data(), text.size() * 2, pugi::parse_default, pugi::encoding_utf16_le).offset;
-  });
+  // The two count their nodes in different ways, so the answer is whether the text was accepted.
+  Compare(
+      "xml_parse", [&] { return parse() > 0; },
+      [&text] {
+        pugi::xml_document document;
+        return bool{document.load_buffer(text.data(), text.size() * 2, pugi::parse_default, pugi::encoding_utf16_le)};
+      });
 
   XmlTree tree;
   tree.ParseText(text, u"skin");

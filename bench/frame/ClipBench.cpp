@@ -81,7 +81,7 @@ void CompareClip(const char* name, const Sheet& sheet, double pitchDeg) {
       return sum;
     };
   };
-  Compare(name, repeat(frame), repeat(copyFrame));
+  CompareWithFloor(name, repeat(frame), repeat(copyFrame));
 }
 
 const Bench clip([] {

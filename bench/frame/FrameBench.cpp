@@ -194,7 +194,7 @@ void CompareFrames(MapProgram& program, const char* country) {
       };
       const std::string name =
           std::string("frame_") + country + "_" + std::to_string(scale) + (pitchDeg > 0 ? "_tilted" : "");
-      Compare(name.c_str(), draw, drawShapes);
+      CompareWithYardstick(name.c_str(), draw, drawShapes);
     }
   }
 }

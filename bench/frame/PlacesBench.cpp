@@ -68,7 +68,7 @@ const Bench places([] {
   const size_t before = AllocationCount();
   pan(drawLayer);
   std::fprintf(stderr, "places: %zu in view, %zu allocations\n", layer.Drawn().size(), AllocationCount() - before);
-  Compare(
+  CompareWithYardstick(
       "places_layer", [&] { return pan(drawLayer); }, [&] { return pan(drawMap); });
   view.SetMapContext(nullptr);
 });

@@ -1,7 +1,7 @@
 // How long a user waits for each letter typed, and for what is near.
-#include <chrono>
+#define BOOST_ALLOW_DEPRECATED_HEADERS  // they use them themselves
+#include <boost/geometry.hpp>
 #include <cmath>
-#include <cstdio>
 #include <memory>
 
 #include "Bench.h"
@@ -32,12 +32,6 @@ const Bench letters([] {
     for (size_t length = 2; length <= std::min<size_t>(names[i].find(u' '), 7); ++length)
       typed.push_back(names[i].substr(0, length));
   }
-  size_t ours = 0, theirs = 0;
-  for (const std::u16string& text : typed) {
-    ours += search.Begin(text, kPage).size();
-    theirs += database.Find(text);
-  }
-  std::fprintf(stderr, "%zu queries, hits: ours %zu, theirs %zu\n", typed.size(), ours, theirs);
   Compare(
       "each_letter_of_200000_streets",
       [&] {
@@ -52,7 +46,8 @@ const Bench letters([] {
       });
 });
 
-// The ten nearest places, half of them crowded in towns, against sorting the bare distances of all.
+// The ten nearest places, half of them crowded in towns, against Boost's R-tree over their bare positions.
+// Both answer how far the tenth place is.
 const Bench nearest([] {
   constexpr size_t kCount = 10, kPlaces = 100'000, kQueries = 200;
   TempDevice device;
@@ -78,31 +73,38 @@ const Bench nearest([] {
   for (size_t i = 0; i < kQueries; ++i) centres.push_back(anywhere(i));
 
   const auto ours = [&] {
-    uint64_t sum = 0;
+    double sumM = 0;
     for (const GeoPoint centre : centres) {
       search.SetSearchArea(centre, 50);
-      sum += search.Begin({}, kCount).size();
+      sumM += 1000 * search.Begin({}, kCount).back().distanceKm;
     }
-    return sum;
+    return static_cast<uint64_t>(sumM);
   };
-  std::vector<double> distances(kPlaces);
-  const auto sorting = [&] {
-    uint64_t sum = 0;
+
+  // The tree knows a plane, in metres, which is true to scale along the middle of the land.
+  namespace bg = boost::geometry;
+  using Point = bg::model::point<double, 2, bg::cs::cartesian>;
+  const auto toPlane = [](GeoPoint place) {
+    constexpr double kMetresPerDeg = 111'200;
+    return Point(place.lon * kMetresPerDeg * std::cos(50 * kRadPerDeg), place.lat * kMetresPerDeg);
+  };
+  std::vector<Point> points;
+  for (const MapPoint place : places) points.push_back(toPlane(MapToGeo(place)));
+  const bg::index::rtree<Point, bg::index::rstar<16>> tree(points);
+  const auto theirs = [&] {
+    double sumM = 0;
     for (const GeoPoint centre : centres) {
-      const MapPoint from = GeoToMap(centre);
-      const double cosLat = std::cos(centre.lat * kRadPerDeg);
-      for (size_t i = 0; i < kPlaces; ++i) distances[i] = MapDistanceSqM(from, places[i], cosLat);
-      std::ranges::partial_sort(distances, distances.begin() + kCount);
-      sum += distances[0] < distances[kCount - 1];
+      const Point from = toPlane(centre);
+      points.clear();
+      tree.query(bg::index::nearest(from, kCount), std::back_inserter(points));
+      double farthestM = 0;
+      for (const Point& point : points) farthestM = std::max(farthestM, bg::distance(from, point));
+      sumM += farthestM;
     }
-    return sum;
+    return static_cast<uint64_t>(sumM);
   };
-  ours();
-  const auto start = std::chrono::steady_clock::now();
-  ours();
-  const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-  std::fprintf(stderr, "ten nearest places: %.1f microseconds\n", time.count() / kQueries);
-  Compare("ten_nearest_of_100000_places", ours, sorting, 5);
+  constexpr double kPlaneTolerance = 0.01;
+  Compare("ten_nearest_of_100000_places", ours, theirs, kBenchRounds, kPlaneTolerance);
 });
 
 }  // namespace

@@ -1,8 +1,7 @@
-// The cheapest way between two places of a large town, against the shortest path search of a graph library on the same
-// states, links and costs, which stops as soon as it gets there.
+// The cheapest way between two places of the great demo country, against the shortest path search of a graph library on
+// the same states, links and costs, which stops as soon as it gets there. Both answer the sum of their ways' costs.
 #pragma once
 
-#pragma GCC diagnostic ignored "-Wstringop-overflow"  // GCC 12 at -O3 warns of std::vector itself
 #include <boost/graph/compressed_sparse_row_graph.hpp>
 #include <boost/graph/dijkstra_shortest_paths.hpp>
 #include <chrono>
@@ -10,8 +9,21 @@
 #include <random>
 
 #include "Bench.h"
-#include "VmJCore/Route/TestRoads.h"
+#include "MapProgram.h"
+#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/RouteManager.h"
+#include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/search/PathSearch.h"
+
+// The roads around the capital.
+struct GreatRoads {
+  MapProgram program{true};
+  jRouteManager manager{*program.maps};  // It makes the routers.
+  RouteMapSet maps{*program.maps};
+  std::shared_ptr<MapRouter> router = maps.GetRouter(maps.FindMapAt(MapProgram::kCapital));
+  const jNdxGraph& graph = *router->Graph();
+  const auto& Cache() const { return *router->Cache(); }
+};
 
 struct Weight {
   uint32_t cost;
@@ -43,6 +55,16 @@ OtherGraph MakeOther(const jNdxGraph& graph, Cost cost) {
   return {boost::edges_are_sorted, edges.begin(), edges.end(), weights.begin(), graph.StateCount()};
 }
 
+// What a path of ours costs in the other graph.
+inline uint64_t CostOf(const FoundPath& path, const jNdxGraph& graph, const OtherGraph& other) {
+  uint64_t sum = 0;
+  for (size_t i = 1; i < path.ways.size(); ++i) {
+    const auto [edge, exists] = boost::edge(graph.StateOf(path.ways[i]), graph.StateOf(path.ways[i - 1]), other);
+    sum += exists ? other[edge].cost : kNeverCost;
+  }
+  return sum;
+}
+
 // From the beginning of one way to that of another.
 using Pair = std::pair<jRoadPoint, jRoadPoint>;
 
@@ -52,7 +74,7 @@ inline std::vector<Pair> RandomPairs(const jNdxGraph& graph, size_t count) {
     for (;;) {
       const int32_t element = static_cast<int32_t>(1 + random() % (graph.ElementCount() - 1));
       if (graph.IsDrivable(graph.StateOf(element)))
-        return jRoadPoint{.element = element, .oneDirection = 1, .direction = 1};
+        return jRoadPoint{.element = element, .oneDirection = jRoadPoint::kStrictly, .direction = 1};
     }
   };
   std::vector<Pair> pairs;
@@ -74,16 +96,16 @@ void CompareSearch(const char* name, const jNdxGraph& graph, const Cost& cost, s
   std::chrono::duration<double> time{};
   const auto ours = [&] {
     const auto begin = std::chrono::steady_clock::now();
-    uint64_t length = settled = 0;
+    uint64_t sum = settled = 0;
     for (const auto& [start, finish] : pairs) {
-      length += search.Find(graph, cost, {&start, 1}, {&finish, 1}).ways.size();
+      sum += CostOf(search.Find(graph, cost, {&start, 1}, {&finish, 1}), graph, other);
       settled += search.GetSettledCount();
     }
     time = std::chrono::steady_clock::now() - begin;
-    return length;
+    return sum;
   };
   const auto theirs = [&] {
-    uint64_t length = 0;
+    uint64_t sum = 0;
     for (const auto& [start, finish] : pairs) {
       const uint32_t last = graph.StateOf(finish.element);
       try {
@@ -93,13 +115,13 @@ void CompareSearch(const char* name, const jNdxGraph& graph, const Cost& cost, s
                 .distance_map(boost::make_iterator_property_map(distances.begin(), index))
                 .predecessor_map(boost::make_iterator_property_map(predecessors.begin(), index))
                 .visitor(StopAt(last)));
-      } catch (const Arrived&) {
-        for (uint32_t state = last; predecessors[state] != state; state = predecessors[state]) ++length;
-      }
+      } catch (const Arrived&) { sum += distances[last]; }
     }
-    return length;
+    return sum;
   };
-  Compare(name, ours, theirs, 1);
+  // The other graph knows neither the price of the first turn nor what smoothing does.
+  constexpr double kTolerance = 0.002;
+  Compare(name, ours, theirs, 1, kTolerance);
   std::fprintf(stderr, "%s: %.1f million states a second, %.1f MB\n", name,
                static_cast<double>(settled) / time.count() / 1e6, static_cast<double>(search.GetDataSize()) / 1e6);
 }

@@ -63,7 +63,8 @@ const Bench nearest([] {
         uint64_t found = 0;
         for (const MapRect& box : boxes) {
           values.clear();
-          tree.query(bg::index::intersects(BoostBox({box.left, box.top}, {box.right, box.bottom})),
+          // The tree would also count what only touches the box.
+          tree.query(bg::index::intersects(BoostBox({box.left + 1, box.top + 1}, {box.right - 1, box.bottom - 1})),
                      std::back_inserter(values));
           found += values.size();
         }

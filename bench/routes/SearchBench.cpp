@@ -4,9 +4,9 @@
 namespace {
 
 const Bench routes([] {
-  const TestRoads roads(GridTown(525, 525, 1));
+  const GreatRoads roads;
   std::fprintf(stderr, "%u elements\n", roads.graph.ElementCount());
-  CompareSearch("fastest_way_x200", roads.graph, FastestCost(roads.graph, roads.cache, true));
+  CompareSearch("fastest_way_x200", roads.graph, FastestCost(roads.graph, roads.Cache(), true));
   CompareSearch("shortest_way_x200", roads.graph, ShortestCost(roads.graph));
 });
 

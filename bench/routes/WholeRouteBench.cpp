@@ -68,7 +68,7 @@ void CompareWholeRoute(Routing& routing) {
     }
     return length;
   };
-  Compare("whole_route", whole, bare, 5);
+  CompareWithYardstick("whole_route", whole, bare, 5);
 }
 
 // Of all points of the route, and of those in view.
@@ -117,7 +117,7 @@ void CompareRouteLine(Routing& routing) {
     return uint64_t{kFrames};
   };
   frames();
-  Compare("route_line", lines, frames);
+  CompareWithYardstick("route_line", lines, frames);
 }
 
 const Bench wholeRoute([] {

@@ -132,9 +132,9 @@ const Bench buildings([] {
     const uint16_t* const pixels = stage.device.Graphics().GetRow(0);
     return kWidth * kHeight - std::count(pixels, pixels + kWidth * kHeight, ColorToPixel(SceneStage::kGround));
   };
-  std::fprintf(stderr, "pixels covered: ours %llu, theirs %llu\n", static_cast<unsigned long long>(ours()),
-               static_cast<unsigned long long>(mesa.Draw()));
-  Compare("buildings", ours, [&] { return mesa.Draw(); });
+  constexpr double kEdgeTolerance = 0.02;  // Both answer the pixels that they cover, which differ along the edges.
+  Compare(
+      "buildings", ours, [&] { return mesa.Draw(); }, kBenchRounds, kEdgeTolerance);
 });
 
 }  // namespace

@@ -20,7 +20,7 @@ inline void CompareWithMapFrame(Story& story, const char* name, const std::funct
       for (int i = 0; i < kRepeats; ++i) work();
       return uint64_t{kRepeats};
     };
-    Compare(
+    CompareWithYardstick(
         name, [&] { return repeat(step); }, [&] { return repeat([&] { view.Update(kFullFrame, false); }); });
     const size_t before = AllocationCount();
     repeat(step);

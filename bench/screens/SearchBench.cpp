@@ -1,5 +1,4 @@
 // How long the user waits for a letter typed into a search list, and for the places along a long route.
-#include <chrono>
 #include <cmath>
 
 #include "MapFrame.h"
@@ -11,12 +10,6 @@
 namespace {
 
 constexpr size_t kLetters = 5;
-
-double TimeMs(const std::function<void()>& work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 // Both find all hits of each of the first letters of a hundred names.
 const Bench wordSearch([] {
@@ -36,7 +29,6 @@ const Bench wordSearch([] {
   };
   const auto ours = [&] { return type([&](auto text) { return source.Query(text), source.GetCount(); }); };
   const auto theirs = [&] { return type([&](auto text) { return database.Find(text); }); };
-  std::fprintf(stderr, "word_search: hits: ours %zu, theirs %zu\n", size_t{ours()}, size_t{theirs()});
   Compare("word_search", ours, theirs, 7);
 });
 

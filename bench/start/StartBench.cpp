@@ -108,9 +108,9 @@ const Bench start([] {
     sleep(2);
   }
   const auto empty = [] { return Start(EMPTY_WINDOW); };
-  Compare(
+  CompareWithYardstick(
       "start_to_map", [] { return Start(PROGRAM); }, empty);
-  Compare(
+  CompareWithYardstick(
       "first_start_to_map", [] { return RemoveCaches(), Start(PROGRAM); }, empty);
 
   fs::remove(kJournal);

@@ -50,7 +50,7 @@ const Bench jams([] {
   JamCache cache;
   cache.SetFolder(JamsPath());
   program.Look(10'000, 0);
-  Compare(
+  CompareWithYardstick(
       "jam_delivery",
       [&] {
         cache.SaveJams(*program.maps->GetChart(chart), held);
@@ -71,7 +71,7 @@ const Bench jams([] {
   for (const uint32_t scale : {10'000, 50'000, 300'000}) {
     program.Look(scale, 0);
     frame();
-    Compare(("jam_layer_" + std::to_string(scale)).c_str(), draw, frame, 41);
+    CompareWithYardstick(("jam_layer_" + std::to_string(scale)).c_str(), draw, frame, 41);
   }
 });
 

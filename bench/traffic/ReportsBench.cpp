@@ -38,13 +38,13 @@ const Bench reports([] {
   }
 
   TrDeclutterGrid grid(3);
-  Compare(
+  CompareWithYardstick(
       "reports_layer", [&] { return layer.Draw(program.device, program.view->Params(), camera, grid), uint64_t{1}; },
       frame);
   const GeoPoint car = MapProgram::kCapital;
   const GeoRect ahead = {car.lat + 0.01, car.lon - 0.015, car.lat - 0.01, car.lon + 0.015};
   std::vector<DinPoiHit> hits;
-  Compare(
+  CompareWithYardstick(
       "reports_ahead", [&] { return layer.FindInRect(ahead, 0xFFFFFF, hits), uint64_t{hits.size()}; }, frame);
 });
 

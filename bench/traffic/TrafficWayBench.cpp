@@ -1,4 +1,4 @@
-// The fastest way through live traffic in a large town.
+// The fastest way through live traffic in the great demo country.
 #include "VmJCore/Route/search/TrafficCost.h"
 #include "routes/CompareSearch.h"
 
@@ -18,17 +18,17 @@ void AddJams(const jNdxGraph& graph, jJamLayer& layer, size_t count) {
 
 const Bench trafficWay([] {
   constexpr size_t kSearches = 60;
-  const TestRoads roads(GridTown(525, 525, 1));
-  jJamDense dense(roads.graph, roads.cache);
+  const GreatRoads roads;
+  jJamDense dense(roads.graph, roads.Cache());
   AddJams(roads.graph, dense, 100'000);
-  CompareSearch("traffic_way_dense", roads.graph, TrafficCost(roads.graph, roads.cache, DenseSpeeds(dense), true),
+  CompareSearch("traffic_way_dense", roads.graph, TrafficCost(roads.graph, roads.Cache(), DenseSpeeds(dense), true),
                 kSearches);
 
   jJamTable table(roads.graph, jJamTable::kTraffic);
   AddJams(roads.graph, table, 2000);
-  const TableSpeeds speeds(roads.cache, &table, nullptr);
+  const TableSpeeds speeds(roads.Cache(), &table, nullptr);
   CompareSearch("traffic_way_table_smoothed", roads.graph,
-                TrafficCost(roads.graph, roads.cache, speeds, true, {.smoothing = 32}), kSearches);
+                TrafficCost(roads.graph, roads.Cache(), speeds, true, {.smoothing = 32}), kSearches);
 });
 
 }  // namespace

@@ -26,7 +26,7 @@ struct GraphHeader {
   uint16_t marker = kMarker;
   char magic[4] = {'N', 'D', 'X', 'I'};
   uint8_t version = kVersion;
-  jMapIdentity identity;
+  jMapIdentity identity = {};  // The braces avoid a constructor call at an unaligned address.
   uint32_t elementCount = 0;
   uint32_t linkCount = 0;
   uint8_t scale = 255;  // 1..255
@@ -41,7 +41,7 @@ struct CacheHeader {
 
   char magic[4] = {'N', 'C', 'A', 'A'};
   uint16_t version = kVersion;
-  jMapIdentity identity;
+  jMapIdentity identity = {};  // The braces avoid a constructor call at an unaligned address.
   uint32_t elementCount = 0;
   uint32_t longRecordCount = 0;
   uint32_t freeBytes = 0;

@@ -19,8 +19,8 @@ class jStream;
 #pragma pack(push, 1)
 struct YardHeader {
   char magic[4] = {'R', 'G', 'Y', 'A'};
-  uint8_t version = 1;  // or 0
-  jMapIdentity identity;
+  uint8_t version = 1;         // or 0
+  jMapIdentity identity = {};  // The braces avoid a constructor call at an unaligned address.
   uint32_t elementCount = 0;
   uint32_t linkCount = 0;
   uint16_t unit = 1;  // an element is (length + 1) * unit - 1 sheet units long
