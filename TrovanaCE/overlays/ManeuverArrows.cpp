@@ -52,7 +52,9 @@ void ManeuverArrows::DrawManeuverArrows(MapOutputDevice& device, const TrDrawPar
     const PointD junction = camera.MapToScreenF(item->junctionPoint);
     if (!IsInView(params, junction) || (earlier && DistanceSquared(*earlier, junction) < apart * apart)) continue;
     earlier = junction;
-    DrawManeuverArrow(device, camera, *item, look);
+    RouteItem shown = *item;
+    if (!params.junctions3D) shown.junctionTag = 0;  // The arrow lies flat where the roads do.
+    DrawManeuverArrow(device, camera, shown, look);
   }
 }
 

@@ -128,8 +128,9 @@ bool TrRouteLineLayer::Painter::IsInView(const MapRect& eighths) const {
 void TrRouteLineLayer::Painter::AddRecord(const jRouteRecord& record, const Measures& measures) {
   TrCamera plane = camera_;
   plane.SetPlane(record.camera->Plane());
+  const bool hasHeights = scene_ && params_.junctions3D;  // The route lies flat where the roads do.
   const auto add = [&](size_t i) {
-    AddPoint(plane.PlaneToScreen(record.points[i]), scene_ ? record.heights[i] : int16_t{0}, measures.alongM[i]);
+    AddPoint(plane.PlaneToScreen(record.points[i]), hasHeights ? record.heights[i] : int16_t{0}, measures.alongM[i]);
   };
   add(0);
   for (size_t stretch = 0; stretch < measures.stretches.size(); ++stretch) {

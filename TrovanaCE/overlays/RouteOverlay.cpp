@@ -30,7 +30,8 @@ bool IsInside(const MapRect& box, PointD p) {
 
 // From the flat picture to the screen, at the height of the road that the car is on.
 bool ProjectOnRoad(const TrDrawParams& params, const TrCamera& camera, PointD& point) {
-  return camera.Perspective().ProjectPointHeight(point, camera.ScaleLength(params.navi.routeHeight / 10), point);
+  const double heightM = params.junctions3D ? params.navi.routeHeight / 10 : 0;
+  return camera.Perspective().ProjectPointHeight(point, camera.ScaleLength(heightM), point);
 }
 
 void Fill(jGraphics& graphics, std::initializer_list<PointD> ring, uint32_t color, int level = 0, double down = 0) {

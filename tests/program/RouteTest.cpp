@@ -118,6 +118,43 @@ TEST(Route, StaysVisibleAmongBuildingsAndRisesWithItsBridge) {
   camera.Perspective().ProjectPointScaled(below, static_cast<int32_t>(camera.ScaleLength(7)), above);
   EXPECT_GT(story.Picture().At(above.x, above.y)[0], 220) << "the route is blue";
   EXPECT_LT(story.Picture().At(below.x, below.y)[0], 200);
+
+  // Without raised junctions the bridge lies flat, and the route with it.
+  story.Do([] {
+    GetApp().SetPerspMode(GetApp().GetPerspMode() & ~kPersp3DJunctions);
+    GetApp().RedrawMap(true);
+  });
+  const auto blueAround = [picture = story.Picture()](ScreenPoint at) {
+    int count = 0;
+    for (int x = at.x - 30; x < at.x + 30; ++x) count += picture.At(x, at.y)[0] > 220 && picture.At(x, at.y)[2] < 150;
+    return count;
+  };
+  EXPECT_GT(blueAround(below), 5);
+  EXPECT_EQ(blueAround(above), 0);
+}
+
+// Among buildings a straight street is one face, which must not vanish because an end of it lies outside the picture.
+TEST(Route, LosesNoStretchAmongBuildingsAtAnyPitch) {
+  Story story;
+  SetRoute(story, {46.4945, -13.9990}, kCapitalStreet);
+  for (CameraChange view : {CameraChange{.scale = 1500, .rotationDeg = 0, .pitchDeg = 20},
+                            {.scale = 1500, .rotationDeg = 180, .pitchDeg = 45},
+                            {.scale = 1500, .rotationDeg = 0, .pitchDeg = 75},
+                            {.scale = 4000, .rotationDeg = 30, .pitchDeg = 10},
+                            {.scale = 4000, .rotationDeg = 180, .pitchDeg = 75}}) {
+    view.centre = {46.4964, -13.9991};
+    const auto pixelsWith = [&](int buildings) {
+      story.Do([&] {
+        GetApp().Set3DObjectsMode(buildings);
+        View().SetCamera(view);
+        GetApp().RedrawMap(true);
+      });
+      return RoutePixels(story);
+    };
+    const int flat = pixelsWith(0);
+    EXPECT_GT(flat, 300) << *view.pitchDeg;
+    EXPECT_GT(pixelsWith(1), flat * 0.9) << *view.scale << ' ' << *view.pitchDeg;
+  }
 }
 
 TEST(Route, TellsTheNamesOfItsRoadsAndTheTurnsBetweenThem) {

@@ -6,6 +6,7 @@
 #include "core/TrApp.h"
 #include "navi/TrNaviView.h"
 #include "support/Story.h"
+#include "support/StoryDrive.h"
 
 TEST(SceneStory, EachChoiceLooksDifferentAndIsKept) {
   Story story({.started = false});
@@ -25,4 +26,26 @@ TEST(SceneStory, EachChoiceLooksDifferentAndIsKept) {
   }
   story.Restart();
   EXPECT_EQ(GetCoreContext().view->Scene().GetMode(), SceneMode::kTextured);
+}
+
+TEST(SceneStory, NoBuildingCoversTheCar) {
+  constexpr GeoPoint kInTown = {46.502, -14};
+  Story story;
+  for (int i = 0; i < 3; ++i, story.Wait(1000)) Fix(story, kInTown);
+  TrNaviView& view = *GetCoreContext().view;
+  for (const double rotationDeg : {45, 90, 135}) {
+    const auto carWith = [&](int choice) {
+      story.Do([&] {
+        GetApp().Set3DObjectsMode(choice);
+        view.Params().followCar = false;
+        view.SetCamera({.scale = 3000, .centre = kInTown, .rotationDeg = rotationDeg, .pitchDeg = 70});
+        GetApp().RedrawMap(true);
+      });
+      const ScreenPoint at = view.GetCamera().GetScreenAnchor();
+      const ScreenPicture picture = story.Picture();
+      return std::array{picture.At(at.x, at.y)[0], picture.At(at.x, at.y)[1], picture.At(at.x, at.y)[2]};
+    };
+    const auto flat = carWith(0);
+    for (const int choice : {1, 4}) EXPECT_EQ(carWith(choice), flat) << rotationDeg;
+  }
 }

@@ -177,6 +177,37 @@ TEST_F(Warnings, EachSettingSwitchesWhatItNames) {
   }
 }
 
+TEST_F(Warnings, TheCorridorsWidthDecidesWhetherACameraBesideTheRouteCounts) {
+  const RouteLine line = MakeRoute({46.508, -13.99});
+  const auto drive = line.Drive();
+  const demo::CarState& there = drive[20];
+  PutObjects(story, ObjectLayer::kOwnCameras,
+             {{u"RADAR3", OffsetPoint(line.ToGeo(there.at), 40, there.courseDeg + 90)}});
+  size_t second = 0;
+  const auto isCameraAhead = [&] {
+    for (const size_t end = second + 5; second < end; ++second, story.Wait(1000))
+      Fix(story, line.ToGeo(drive[second].at), drive[second].speedKmh, drive[second].courseDeg);
+    return std::ranges::any_of(Ahead(), [](const WarnObject& object) { return object.acronym == u"RADAR3"; });
+  };
+  EXPECT_FALSE(isCameraAhead());
+  GetApp().SetRouteDetectionDist(100);
+  EXPECT_TRUE(isCameraAhead());
+}
+
+TEST_F(Warnings, TheCarsZoneShowsOnlyWhenItIsWanted) {
+  SailTo(60, 50);
+  const auto pictureWith = [&](bool zone) {
+    story.Do([zone] {
+      GetApp().SetViewCarZone(zone);
+      View().Update(kKeptFrame);
+    });
+    return story.Picture();
+  };
+  const ScreenPicture without = pictureWith(false);
+  EXPECT_LT(pictureWith(true).SharedWith(without), 0.97);
+  EXPECT_GT(pictureWith(false).SharedWith(without), 0.99);
+}
+
 TEST_F(Warnings, PlacesAndCamerasAtAnAngleAreToldOnlyWhenTheUserAsks) {
   constexpr uint16_t kCameraType = 1713;
   PutObjects(story, ObjectLayer::kOwnPlaces, {{u"FUEL__", Sea(700)}, {u"CAFE__", Sea(600)}});
