@@ -2,6 +2,7 @@
 #pragma once
 
 #include <sqlite3.h>
+#include <cstdlib>
 
 #include <algorithm>
 #include <set>
@@ -89,7 +90,7 @@ inline MapObjectSet OpenFile(ObjectSetWriter& writer) {
   const std::vector<uint8_t> bytes = writer.Finish();
   file.OpenWrite();
   file.Write(bytes.data(), bytes.size());
-  file.Close();
+  if (!file.Close()) std::abort();
   auto stream = std::make_unique<jFileStream>();
   stream->Open(kPath);
   MapObjectSet set;

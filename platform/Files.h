@@ -36,16 +36,16 @@ bool MakePrivate(std::FILE* file);
 // For saving: an empty file to write and read that no other writer has, in this program or another. Null while somebody
 // else holds it. A leftover of a writer that died is taken over.
 std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate);
-// Without what still waits in the stream's buffer.
+// Returns the size on disk, without data that are still in the stream's buffer.
 uint64_t FileSize(std::FILE* file);
 
 bool DeleteFile(std::u16string_view path);
 // Fails when `to` exists.
-bool MoveFile(std::u16string_view from, std::u16string_view to);
+[[nodiscard]] bool MoveFile(std::u16string_view from, std::u16string_view to);
 // Takes the place of `to` in one step: whoever opens `to` finds the old file or the new one, whole.
-bool ReplaceFile(std::u16string_view from, std::u16string_view to);
+[[nodiscard]] bool ReplaceFile(std::u16string_view from, std::u16string_view to);
 // Everything written so far is on the disk, or the answer is false.
-bool SyncFile(std::FILE* file);
+[[nodiscard]] bool SyncFile(std::FILE* file);
 // One level; false when the folder exists or can't be made.
 bool MakeFolder(std::u16string_view path);
 

@@ -15,7 +15,7 @@ struct Picture {
   std::vector<uint16_t> pixels;  // 5-6-5, rows without gaps
 };
 
-// Whoever comes second waits for a copy in memory, never for a display.
+// A thread that finds the buffer locked waits only for a copy in memory, never for the display.
 class FrameBuffer {
 public:
   // Keeps what still fits. What is new shows the colours of the old border; black at first.

@@ -53,7 +53,8 @@ void SavePicture(const Picture& picture) {
   File file(OpenFile(u"\\screen.tmp", "wb"));
   if (!file) return;
   const bool written = std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size();
-  if (std::fclose(file.release()) == 0 && written) ReplaceFile(u"\\screen.tmp", u"\\screen.bmp");
+  // After a failure the previous picture stays until the next frame replaces it.
+  if (std::fclose(file.release()) == 0 && written) (void)ReplaceFile(u"\\screen.tmp", u"\\screen.bmp");
 }
 
 class OffscreenDisplay : public Display {

@@ -59,7 +59,8 @@ public:
   void Run();
   void PostQuit();
 
-  // That of its picture: both sides even and at least 2, so it may be a pixel larger than the window. Any thread.
+  // Returns the size of the window's picture. Both sides are even and at least 2, so it may be a pixel larger than the
+  // window. Any thread may call it.
   Size ClientSize() const;
   void Resize(Size size);
   void Minimize();

@@ -8,6 +8,7 @@
 #include "LibMain/Services.h"
 #include "LibMain/StartupError.h"
 #include "TrFind/Dlg/SplashScreen.h"
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
 #include "View/OnlinePoiLayer.h"
@@ -98,7 +99,6 @@ bool Core::Start() {
   app_.SetMapActive(false);
   online_->Start();
   ShowProgress(u"Initialising protocols...");
-  app_.StartProtocols();
   tripComputer_.Make(app_, *app_.GetTaskScheduler());
   dayNight_.emplace(app_, *app_.GetTaskScheduler());
   ShowProgress(u"Loading atlas...");
@@ -196,6 +196,7 @@ void Core::ShowFirstScreen() {
 }  // namespace
 
 bool CoreRun(PresentPixels present) {
+  const CoreThreadClaim claim;
   Core core(std::move(present));
   if (!core.Start()) return false;
   CoreMainLoop();

@@ -4,10 +4,10 @@
 
 #include "LibMain/FramePresenter.h"
 
-// Returns when the program ends. Requires a CoreScope, and the screen's measures in the context.
-// False when the program couldn't start:
-// Log\TrTrace.txt tells why, and nothing was saved.
+// Runs the core on the calling thread, which becomes the core thread, and returns when the program ends. Requires a
+// CoreScope, and the screen's size in the context. Returns false when the program couldn't start: Log\TrTrace.txt then
+// tells why, and nothing was saved.
 [[nodiscard]] bool CoreRun(PresentPixels present);
 
-// The core ticks so often once it has started.
+// The interval between the core's ticks once it has started.
 constexpr int32_t kCoreTickMs = 100;

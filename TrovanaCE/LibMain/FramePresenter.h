@@ -1,4 +1,4 @@
-// The way of every finished picture to the window, of the map's and of the dialogs'.
+// Passes every finished frame, of the map or of a dialog, to the window.
 //
 // On request it tells with each picture how much memory is free, and warns by a gauge when that becomes little. Core
 // thread only.

@@ -24,7 +24,7 @@ class HostCommands {
 public:
   HostCommands(platform::Window& window, SoundQueue& sounds) : window_(window), sounds_(sounds) {}
 
-  // Everything that waits in the queue.
+  // Runs every command that waits in the queue.
   void RunAll();
   // The window is in front again, whoever brought it there.
   void OnActivated();

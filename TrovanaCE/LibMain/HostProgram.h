@@ -10,7 +10,7 @@ public:
   // Looks for that program once. Without one, nobody is told anything.
   HostProgram();
 
-  // Any thread.
+  // Any thread may call these.
   void TellStarted() const;
   void TellInFront(bool inFront) const;
   void TellSpeaking(bool speaking) const;

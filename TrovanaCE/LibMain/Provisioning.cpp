@@ -64,5 +64,6 @@ void ProvisionSettings() {
   }
   const bool name = SetWhenEmpty(u"subset_login", login->name);
   const bool password = SetWhenEmpty(u"subset_password", login->password);
-  if (name || password) IniSave();
+  // A failure is logged, and the store stays marked as changed for the next save.
+  if (name || password) (void)IniSave();
 }

@@ -1,6 +1,6 @@
-// Owns the work space and what stands in it. Services that the program doesn't have stay null there.
+// Owns the work space and the services in it. Services that the program doesn't have stay null there.
 //
-// Core thread only. Map views and drawing devices go before it.
+// Core thread only. Map views and drawing devices must be destroyed before it.
 #pragma once
 
 #include <memory>

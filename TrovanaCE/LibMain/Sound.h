@@ -21,7 +21,7 @@ public:
   SoundQueue(const SoundQueue&) = delete;
   SoundQueue& operator=(const SoundQueue&) = delete;
 
-  // The rest is the host thread's.
+  // The functions below are for the host thread only.
 
   // A device path in UTF-8; a "*" behind it is dropped. Nothing is queued at volume 0.
   void Queue(std::string path, int volumePercent);

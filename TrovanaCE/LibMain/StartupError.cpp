@@ -11,5 +11,5 @@ void ReportStartupError(const char* text) {
   UtilFile file;
   if (!file.OpenAppend(LogPath(u"TrTrace.txt"))) return;
   file.Printf("%04d-%02d-%02d %02d:%02d %s\r\n", now.year, now.month, now.day, now.hour, now.minute, text);
-  file.Close();
+  (void)file.Close();  // The text is on the terminal already, and there is nowhere else to report to.
 }

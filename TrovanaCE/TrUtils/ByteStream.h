@@ -29,7 +29,7 @@ public:
   bool Peek(void* data, size_t size);
   uint32_t Left() const { return Size() > Tell() ? Size() - Tell() : 0; }
 
-  // Open, and no transfer has failed.
+  // True when the stream is open and no transfer has failed.
   bool Good() const { return !failed_; }
   void Fail() { failed_ = true; }
 
@@ -56,7 +56,7 @@ public:
   // A u32 that counts items of at least itemSize bytes each: more than the rest of the stream can hold is a failure.
   bool ReadCount(uint32_t& count, size_t itemSize);
 
-  // A u32 count of units, then the units.
+  // Writes a u32 count of UTF-16 units, then the units.
   bool WriteText(std::u16string_view text);
   bool ReadText(std::u16string& text);
 
@@ -66,7 +66,7 @@ protected:
 
 class FileByteStream final : public ByteStream {
 public:
-  // Takes a file that somebody else closes.
+  // The stream doesn't own the file; the caller closes it.
   explicit FileByteStream(std::FILE* file) : file_(file) { failed_ = !file; }
 
   bool Write(const void* data, size_t size) override;

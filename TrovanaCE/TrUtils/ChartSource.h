@@ -30,14 +30,15 @@ public:
   // The last file opened, kept after Close.
   virtual const std::u16string& GetPath() const = 0;
 
-  // The member, unpacked as it is read; null when it is missing. Ends before the source does. Packed members and those of
-  // archives are read from start to end only, and an archive has one stream at a time: the next ends the one before.
+  // Opens a member, which is unpacked as it is read, or returns null when it is missing. The stream must not outlive
+  // the source. Packed members and those of archives can only be read from start to end. An archive has one stream at a
+  // time: opening the next ends the previous one.
   virtual std::unique_ptr<jStream> OpenStream(const SourceMember& member) = 0;
 
   // The whole member in memory, so that every place of it can be reached; it doesn't need the source any more.
   std::unique_ptr<jStream> LoadStream(const SourceMember& member);
   // False leaves the bytes empty.
   bool ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes);
-  // To the file's place; a member that proves damaged may have been written in part.
+  // Writes the member at the file's current position. A member that proves damaged may have been written in part.
   bool ExtractMember(const SourceMember& member, UtilFile& file);
 };

@@ -23,7 +23,7 @@ uint8_t WcharToCyrByte(char16_t c);
 std::u16string AsciiToWcs(std::string_view text);
 std::string WcsToAscii(std::u16string_view text);
 
-// Everything that has a case lies below.
+// All characters that have a case lie within this table.
 using CaseTable = std::array<char16_t, 0x500>;
 extern const CaseTable kLowerCase;
 extern const CaseTable kUpperCase;

@@ -5,9 +5,9 @@
 #include <cstddef>
 #include <cstdint>
 
-// Files: the caller's state goes on from block to block, from 0.
+// The checksum of files. Start with a state of 0, and pass each block the result of the one before.
 uint32_t Crc32Update(uint32_t state, const void* data, size_t size);
 inline uint32_t Crc32Plain(const void* data, size_t size) { return Crc32Update(0, data, size); }
 
-// Wire: the standard CRC-32.
+// The checksum of the wire protocol, which is the standard CRC-32.
 uint32_t Crc32(const void* data, size_t size);

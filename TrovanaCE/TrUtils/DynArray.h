@@ -31,8 +31,8 @@ public:
 
   // Empties the array and gives its buffer back; a view becomes an ordinary empty array.
   void Free();
-  // Empties the array and keeps its buffer; a view becomes an ordinary empty array. An array that grew again and again is
-  // moved to one fresh buffer, so that the heap heals.
+  // Empties the array and keeps its buffer; a view becomes an ordinary empty array. An array that grew many times is
+  // moved to one fresh buffer, to reduce fragmentation of the heap.
   void Reset();
   // Becomes a view of n records that must outlive it.
   void AttachExternal(T* buffer, uint32_t n);
@@ -45,7 +45,7 @@ public:
   T* Insert(uint32_t index, uint32_t n, const T* source = nullptr);
   // Grows the array with zeroes up to the index when needed.
   T* SetAt(uint32_t index, const T& value);
-  // Room for n more records without counting them.
+  // Makes room for n more records without changing the count.
   bool Reserve(uint32_t n) { return Grow(n); }
 
   void Truncate(uint32_t n) { count_ = std::min(count_, n); }

@@ -6,6 +6,6 @@
 #include <string_view>
 
 void LogPrintf(const char* format, ...) __attribute__((format(printf, 1, 2)));
-// As it stands; a '%' is a '%'.
+// These log the text literally; a '%' has no special meaning.
 void LogText(std::string_view text);
 void LogText(std::u16string_view text);

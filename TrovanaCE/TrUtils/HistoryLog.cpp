@@ -24,7 +24,7 @@ void TrimHistory() {
   if (!file.OpenRead(HistoryPath()) || file.Size() <= kMaxSize) return;
   std::vector<char> kept(kKeptSize);
   if (!file.Seek(file.Size() - kKeptSize) || !file.ReadExact(kept.data(), kept.size())) return;
-  WriteWholeFile(HistoryPath(), kept.data(), kept.size());
+  (void)WriteWholeFile(HistoryPath(), kept.data(), kept.size());  // After a failure the next session trims the file.
 }
 
 }  // namespace

@@ -1,10 +1,12 @@
 #include "TrUtils/IniStore.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <cstdlib>
 #include <vector>
 
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/WideString.h"
@@ -40,6 +42,7 @@ std::u16string Decimal(int64_t value) {
 }  // namespace
 
 IniStore& IniStore::Instance() {
+  assert(IsCoreThread());
   static IniStore store;
   return store;
 }

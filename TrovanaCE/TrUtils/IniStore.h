@@ -23,8 +23,9 @@ public:
   // False for a missing, empty or malformed file, and nothing changes.
   bool Load();
   // True when nothing had to be saved or the file is in place.
-  bool Save();
-  // Whether the entries are the file's own. When it couldn't be read, those of the file before are still here.
+  [[nodiscard]] bool Save();
+  // True when the entries came from the bound file. When that couldn't be read, they are still those of the previous
+  // file.
   bool HoldsFile() const { return holdsFile_; }
 
   // By C's rules for "%i": 0x10 and 010 are 16 and 8, and what is no number is 0.
@@ -40,7 +41,7 @@ public:
   void SetBool(std::u16string_view key, bool value) { SetInt(key, value); }
   // CR and NUL would end the line or the file, and become blanks.
   void SetString(std::u16string_view key, std::u16string_view value);
-  // An unset value (DBL_MAX) takes its key away.
+  // An unset value (DBL_MAX) removes its key.
   void SetMicroDeg(std::u16string_view key, double value);
   void SetPoint(const std::u16string& key, GeoPoint value);
 
@@ -57,9 +58,9 @@ private:
   bool damaged_ = false;    // what lies at the path was refused and isn't ours to overwrite
 };
 
-// The same on the one store of the program.
+// These shortcuts work on the program's one store.
 inline bool IniOpen(std::u16string_view fileName) { return IniStore::Instance().Open(fileName); }
-inline bool IniSave() { return IniStore::Instance().Save(); }
+[[nodiscard]] inline bool IniSave() { return IniStore::Instance().Save(); }
 inline int64_t IniGetInt(std::u16string_view key, int64_t fallback) {
   return IniStore::Instance().GetInt(key, fallback);
 }

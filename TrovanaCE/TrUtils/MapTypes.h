@@ -47,7 +47,7 @@ struct MapRect {
   int32_t bottom = 0;
 
   bool IsEmpty() const { return left >= right || top >= bottom; }
-  // Down to the common part, which is empty when there is none.
+  // Shrinks the box to its intersection with the other, which may be empty.
   void Intersect(const MapRect& other) {
     left = std::max(left, other.left);
     top = std::max(top, other.top);
@@ -64,7 +64,7 @@ struct MapRect {
   bool operator==(const MapRect&) const = default;
 };
 
-// Bounds of nothing yet, to be extended point by point.
+// The bounds of no points, ready to be extended point by point.
 constexpr MapRect kNoBounds = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
 // A clip that lets every point through.
 constexpr MapRect kOpenClip = {-INT32_MAX, -INT32_MAX, INT32_MAX, INT32_MAX};

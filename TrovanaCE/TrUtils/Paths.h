@@ -21,8 +21,8 @@ std::u16string JamsPath(std::u16string_view name = {});
 std::u16string MapsDirNoCreate();
 
 void MakeDirTree(std::u16string_view path);
-// Logs a failure.
-bool MoveFileChecked(std::u16string_view from, std::u16string_view to);
+// Moves a file, and logs it when that fails.
+[[nodiscard]] bool MoveFileChecked(std::u16string_view from, std::u16string_view to);
 
 // Parts of a path. The folder ends with its separator; the extension begins with its dot, and a name like ".cfg" has
 // none.

@@ -6,7 +6,7 @@
 class RangeFileSource final : public ChartSource {
 public:
   bool Open(std::u16string_view path) override { return file_.OpenRead(path); }
-  void Close() override { file_.Close(); }
+  void Close() override { (void)file_.Close(); }  // The file was only read, so nothing can be lost.
   const std::u16string& GetPath() const override { return file_.Path(); }
   std::unique_ptr<jStream> OpenStream(const SourceMember& member) override;
 

@@ -13,7 +13,7 @@
 
 class StringDict {
 public:
-  // As it lies in files.
+  // An entry, in the layout that files store.
   struct Entry {
     uint32_t offset = 0;  // of the key's first character in its pool
     uint32_t value = 0;

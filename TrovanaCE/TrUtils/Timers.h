@@ -25,7 +25,7 @@ public:
     noIntervalResult_ = noIntervalResult;
     start_ = platform::TickCount() - (expired ? intervalMs + 1 : 0);
   }
-  // From now on, with the old interval or a new one. Answers the tick.
+  // Restarts the timer now, with the old interval or a new one, and returns the current tick.
   uint32_t Restart(uint32_t newIntervalMs = 0) {
     if (newIntervalMs != 0) interval_ = newIntervalMs;
     return start_ = platform::TickCount();
@@ -64,7 +64,7 @@ public:
     if (tick != 0) SetNow(tick);
     return TicksBetween(last_, now_) >= period_;
   }
-  // The action was done.
+  // Records that the action was done, which begins a new period.
   void Mark(uint32_t tick = 0) {
     if (tick != 0) now_ = tick;
     last_ = now_;

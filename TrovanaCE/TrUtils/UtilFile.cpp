@@ -37,7 +37,7 @@ UtilFile& UtilFile::operator=(UtilFile&& other) noexcept {
 UtilFile::~UtilFile() { Discard(); }
 
 bool UtilFile::Open(std::u16string_view path, const char* mode) {
-  Close();
+  (void)Close();  // A caller that needs the outcome closes the previous file itself.
   if (!path.empty()) path_ = std::u16string(path);
   failed_ = false;
   readOnly_ = mode[0] == 'r' && mode[2] != '+';
@@ -50,7 +50,7 @@ bool UtilFile::OpenUpdate(std::u16string_view path) { return Open(path, "rb+"); 
 bool UtilFile::OpenAppend(std::u16string_view path) { return Open(path, "ab+"); }
 
 bool UtilFile::OpenWrite(std::u16string_view path, Access access) {
-  Close();
+  (void)Close();  // A caller that needs the outcome closes the previous file itself.
   if (!path.empty()) path_ = std::u16string(path);
   failed_ = readOnly_ = false;
   for (int attempt = 0; attempt < 10 && !file_; ++attempt) {
@@ -150,7 +150,10 @@ static void KeepDamagedFile(std::u16string_view path) {
 bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
                          UtilFile::Access access) {
   UtilFile file;
-  if (!file.OpenWrite(path, access)) return false;
+  if (!file.OpenWrite(path, access)) {
+    LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
+    return false;
+  }
   file.Write(data, size);
   // Only now, so that a full disk leaves even a damaged file where it is.
   if (isDamaged && file.Flush()) {

@@ -20,13 +20,13 @@ public:
   UtilFile& operator=(UtilFile&& other) noexcept;
   ~UtilFile();
 
-  // Each closes what was open. Without a path the last one is taken.
+  // Each of these first closes the open file. Without a path it uses the previous one.
   bool OpenRead(std::u16string_view path = {});
   enum Access { kEverybody, kOwnerOnly };
   bool OpenWrite(std::u16string_view path = {}, Access access = kEverybody);  // whole, put in place by Close
   bool OpenUpdate(std::u16string_view path = {});                             // an existing file, in place
   bool OpenAppend(std::u16string_view path = {});                             // logs and tracks
-  bool Close();
+  [[nodiscard]] bool Close();
   // Gives up what was written; the old file stays.
   void Discard();
 
@@ -39,7 +39,7 @@ public:
   // A failed write is remembered until Close.
   bool Write(const void* data, size_t size);
   bool Printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
-  bool Flush();
+  [[nodiscard]] bool Flush();
   bool Seek(uint32_t position);
   uint32_t Tell() const;
   uint32_t Size() const;
@@ -56,10 +56,10 @@ private:
 
 // The whole file; false when it can't be read.
 bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out);
-// Saves the bytes as a whole file.
-bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,
-                    UtilFile::Access access = UtilFile::kEverybody);
-// The same over a file that its reader may have refused. Then that is kept beside its old name, and the log says so; from
-// then on the file isn't damaged any more.
-bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
-                         UtilFile::Access access = UtilFile::kEverybody);
+// Saves the bytes as a whole file. A failure is logged, and leaves the old file.
+[[nodiscard]] bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,
+                                  UtilFile::Access access = UtilFile::kEverybody);
+// Works like WriteWholeFile for a file that its reader may have refused. If `isDamaged` is set, the old file is kept
+// under another name, the log says so, and the flag is cleared.
+[[nodiscard]] bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
+                                       UtilFile::Access access = UtilFile::kEverybody);

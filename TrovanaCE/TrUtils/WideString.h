@@ -32,4 +32,4 @@ std::u16string CleanField(std::u16string_view text, std::u16string_view separato
 
 // Whole UTF-16 files with a byte order mark.
 bool ReadUtf16File(std::u16string& out, std::u16string_view path);
-bool WriteUtf16File(std::u16string_view text, std::u16string_view path);
+[[nodiscard]] bool WriteUtf16File(std::u16string_view text, std::u16string_view path);

@@ -1,9 +1,11 @@
 #include "TrUtils/XmlDoc.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
 
 #include "TrUtils/CodePage.h"
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/Paths.h"
@@ -57,6 +59,7 @@ void XmlDoc::SetArchive(ZipArchive* archive) { languagePack = archive; }
 // --- Loading
 
 bool XmlDoc::Load(std::u16string_view name) {
+  assert(IsCoreThread());
   if (!name.empty() && name != fileName_) {
     fileName_ = name;
     overrides_.clear();
@@ -76,7 +79,7 @@ bool XmlDoc::Load(std::u16string_view name) {
   std::memcpy(text.data(), bytes.data(), text.size() * 2);
   if (!Parse(text, fileName_)) return false;
   tree_.SetStamp(stamp);
-  tree_.SaveBinary(CachePath());  // without it the next start parses again
+  (void)tree_.SaveBinary(CachePath());  // Without the cache the next start only parses again.
   return true;
 }
 

@@ -68,7 +68,7 @@ public:
   int32_t Current() const { return cursor_.node; }
   void PushPos() { cursor_.positions.push_back(cursor_.node); }
   bool PopPos();
-  // One slot for the whole state of the cursor.
+  // These save and restore the whole state of the cursor. There is only one slot.
   void SaveState() { saved_ = cursor_; }
   void RestoreState() { cursor_ = saved_; }
 
@@ -79,7 +79,7 @@ public:
   // u"menu:name=main" is the first menu of that name. Two leading backslashes begin at the root, which isn't named:
   // u"\\\\menu:name=main\\items".
   bool Find(std::u16string_view name, int32_t n = 0);
-  // Up to the parent, where the loop that led here can go on.
+  // Moves up to the parent, where the loop that led here can continue.
   void Leave();
 
   // --- Reading the element under the cursor

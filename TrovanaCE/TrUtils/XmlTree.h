@@ -111,7 +111,7 @@ public:
   // Moves everything into one block without slack.
   bool Compact();
   // A failed save leaves the old file. A missing, foreign or damaged file leaves an empty tree and a line in the log.
-  bool SaveBinary(std::u16string_view path) const;
+  [[nodiscard]] bool SaveBinary(std::u16string_view path) const;
   bool LoadBinary(std::u16string_view path);
 
   // Tells versions of the source apart; -1 when nobody set it. Travels with the cache file.
@@ -131,7 +131,7 @@ private:
   static constexpr uint32_t kLastOfRun = 0x80000000;
   static constexpr size_t kMaxName = 255;
 
-  // As it lies in files.
+  // A node, in the layout that files store.
   struct Node {
     uint32_t valueRef = kNoValue;  // position in the values, and the two bits above
     uint16_t doc = kNoLink;        // positions of names in their pools

@@ -32,7 +32,7 @@ public:
   // The size may come from a damaged file: these two reserve memory only for what really comes.
   // Up to size bytes in the stream's own buffer, valid until the next call.
   virtual std::span<const uint8_t> ReadTemp(size_t size);
-  // Exactly size bytes; false leaves none.
+  // Reads exactly `size` bytes. On failure the vector is empty.
   bool ReadBytes(std::vector<uint8_t>& bytes, size_t size);
 
 protected:

@@ -12,7 +12,7 @@ public:
   void Draw(DrawPass& pass);
 
 private:
-  // False when the area stays flat.
+  // Hands the area to the 3D scene as a building. Returns false when it is to be drawn flat.
   static bool Raise(DrawPass& pass, uint32_t color);
   static void Fill(DrawPass& pass, uint32_t color);
 

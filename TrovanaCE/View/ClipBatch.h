@@ -1,5 +1,5 @@
-// Takes the lines and areas of a chart sheet to the screen: projects their points, drops those that nobody would miss,
-// and cuts off what lies outside a box. What comes out are points of the camera's flat picture.
+// Takes the lines and areas of a chart sheet to the screen: projects their points, drops those too close together to be
+// seen, and clips to a box. The results are points of the camera's flat picture.
 //
 //   batch.Begin(sheet camera, box, sheet info);
 //   batch.SetThresholds2D(gap);               // or SetBandTable in a tilted view
@@ -40,7 +40,8 @@ public:
   // every side, half of the widest line, or lines end visibly before the clip does. With kOpenClip nothing is cut off or
   // dropped.
   void Begin(const TrCamera& camera, const MapRect& box, const SheetInfo& sheet);
-  // One of these must follow. Points nearer than the gap, in eighths of a pixel, are dropped; never a line's ends.
+  // Call this or SetBandTable after Begin. Points closer together than the gap, in eighths of a pixel, are dropped, but
+  // a line's ends never are.
   void SetThresholds2D(int32_t gap);
   void SetBandTable(const MapRect& view, const GapBands& gaps);  // the view in flat pixels
 
@@ -53,11 +54,11 @@ public:
   // Heights count in a tilted view only; without them the element is level. An element of one point adds nothing.
   void AddLine(const SheetElement& element);
 
-  // Put the object together; false when nothing of it is in the box. Of an object with absurdly many parts or rings the
-  // first ones are taken.
+  // These assemble the object's shape, and return false when none of it is in the box. An object with absurdly many
+  // parts or rings is cut short.
   bool WriteLines();
   bool WriteAreas();
-  // Until the next AddLine.
+  // The shape is valid until the next AddLine.
   const ClippedShape& Shape() const { return shape_; }
 
 private:
@@ -117,15 +118,15 @@ private:
   int32_t lowest_ = 0;  // height of the sheet
   bool hasLevels_ = false;
 
-  // Of the sheet. The slot of a geometry holds when the line that it names is of this geometry; so a new sheet needs no
-  // clean slots.
+  // These members last for one sheet. A geometry's slot is valid only when the line that it names is of that geometry,
+  // so the slots needn't be cleared for a new sheet.
   std::vector<uint32_t> slots_;
   std::vector<Line> lines_;
   std::vector<ClipRun> runs_;
   ClipPoints points_;
   ClipPoints work_;
 
-  // Of the object.
+  // These members last for one object.
   std::vector<Ref> refs_;
   bool measured_ = false;
   std::vector<double> starts_;

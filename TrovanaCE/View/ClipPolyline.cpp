@@ -1,6 +1,7 @@
 #include "View/ClipPolyline.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <numeric>
 
@@ -82,6 +83,7 @@ bool ClipSegmentToRect(const MapRect& box, ClipPoint& from, ClipPoint& to) {
 
 void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std::vector<ClipRun>& runs,
                         ClipPoints& points) {
+  assert(!line.empty());
   const auto size = [&points] { return static_cast<uint32_t>(points.size()); };
   int turn = 0;
   uint32_t begin = size(), segment = 0, beginSegment = 0;

@@ -26,7 +26,8 @@ struct ClipPoint {
   bool operator==(const ClipPoint&) const = default;
 };
 
-// Grows, and never clears the room that it makes: whoever reserves some writes there and says how far.
+// A growing buffer of points that doesn't initialise its memory. A caller reserves room, writes there and sets the
+// size.
 class ClipPoints {
 public:
   size_t size() const { return size_; }
@@ -66,13 +67,13 @@ struct ClipRun {
 
 constexpr int kInsideBox = -1;
 int ClipSector(const MapRect& box, ClipPoint point);
-// From one place outside or on the border to another, on the straight way.
+// Returns how far a straight segment turns about the box. Its ends lie outside the box or on its border.
 int ClipSectorTurn(const MapRect& box, ClipPoint from, ClipPoint to);
 
 // Moves the ends that lie outside onto the border. False when nothing of the segment is inside.
 bool ClipSegmentToRect(const MapRect& box, ClipPoint& from, ClipPoint& to);
 
-// Appends the runs and their points. The box is none without an inside; the line has a point.
+// Appends the runs and their points. The box must have an area, and the line at least one point.
 void ClipPolylineToRect(const MapRect& box, std::span<const ClipPoint> line, std::vector<ClipRun>& runs,
                         ClipPoints& points);
 

@@ -29,7 +29,8 @@ bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& place
 
 class TrLabelList {
 public:
-  // Keeps the names that are still right, moves them to their new places and marks these in the grid. Or drops all.
+  // Keeps the last frame's names that are still valid, moves them to their new places and marks these in the grid. When
+  // the view has changed too much, it drops them all.
   void BeginFrame(const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid);
   void Clear();
 
@@ -58,7 +59,7 @@ private:
 
   std::vector<Item> items_;
   std::u16string text_;
-  // Of the frame in which the list was last empty.
+  // The camera of the frame in which the list was last empty.
   CameraState reference_;
   bool night_ = false;
 };

@@ -19,7 +19,7 @@ public:
 private:
   static constexpr uint32_t kNoClass = 0xFFFFFFFF;
 
-  // What an object says of itself; -1 where it doesn't.
+  // The look that an object's own attributes give it. Fields without an attribute are -1.
   struct Look {
     int32_t color = -1;
     int32_t width = -1;

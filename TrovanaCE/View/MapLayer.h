@@ -43,7 +43,7 @@ struct DrawDepths {
   int32_t jams = INT32_MAX;
 };
 
-// The car, as the view was told last.
+// The car's state, as last reported to the view.
 struct NaviState {
   enum Position : int32_t { kNone, kFix, kOtherFix, kSearching };
 

@@ -15,7 +15,7 @@ enum MapClass : uint16_t {
   kLabelClass = 1654,
 };
 
-// Several have another meaning for each class.
+// The codes of the attributes. Several have a different meaning for each class.
 enum MapAttribute : uint16_t {
   kAngle = 117,       // tenths of a degree
   kLineLevel = 1653,  // of a line: 1 is drawn as borders only
@@ -51,7 +51,8 @@ inline int32_t IntegerOf(const SheetAttribute& attribute) {
   return 0;
 }
 
-// False when the attribute is a scale limit that leaves the object out. Scans heed limits only where they come first.
+// Returns false when the attribute is a scale limit that hides the object. A sheet scan checks such limits only when
+// they are an object's first attributes.
 inline bool IsShownAt(const SheetAttribute& attribute, uint32_t scale) {
   if (attribute.code == kShownAbove) return scale > attribute.Number();
   if (attribute.code == kShownUpTo) return scale <= attribute.Number();

@@ -19,14 +19,14 @@ class TrScene3D;
 
 class TrMapRenderer final : public TrMapLayer {
 public:
-  // All must outlive the renderer. Styles are read once.
+  // The arguments must outlive the renderer. The styles are read once.
   TrMapRenderer(TrResCatalog& catalog, SceneHost& host, TrScene3D& scene);
 
   // Without maps nothing is drawn.
   void SetMapsDocument(MapsDocument* maps) { maps_ = maps; }
-  // In the next frame names that begin like one of these are left out, since others show them.
+  // Leaves names that begin with either text out of the next frame, because another layer shows them.
   void SuppressNames(std::u16string_view first, std::u16string_view second);
-  // By road class, in the units of the line styles.
+  // Returns the width of each road class, in the units of the line styles.
   std::vector<uint32_t> RoadWidths() const { return roads_.Widths(); }
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;

@@ -1,4 +1,4 @@
-// Makes the night colours of whatever brings only a day colour: what charts draw with, and styles without a night twin.
+// Derives night colours for things that have only a day colour: chart objects, and styles without a night variant.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ class NightColors {
 public:
   explicit NightColors(const ParamXml& catalog);
 
-  // 0x00BBGGRR. No colour stays none.
+  // Colours are 0x00BBGGRR. kNoColor is returned unchanged.
   uint32_t Of(ColorFamily family, uint32_t color);
 
 private:

@@ -9,8 +9,8 @@
 //   }
 //   walk.EndWalk();
 //
-// The rectangle of an object settles most of it; points are read only when a painter asks for them. Core thread only,
-// and once warmed up nothing allocates.
+// Most objects are culled by their bounding rectangle; points are read only when a painter asks for them. Core thread
+// only, and once warmed up nothing allocates.
 #pragma once
 
 #include <span>
@@ -21,7 +21,7 @@
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartSheet.h"
 
-// Pixels: up to which size things are left out, and how far points must lie apart.
+// The culling thresholds in pixels: up to which size objects are left out, and how far points must lie apart.
 struct WalkFilter {
   double lineBox = 1;
   double areaBox = 1;
@@ -48,8 +48,8 @@ void ForEachPart(const Shape& shape, Visit visit) {
 
 class TrPolylineBatch {
 public:
-  // What is walked through must outlive the walk. False when no chart shows anything here. Without heights all
-  // lines lie on the ground.
+  // The arguments must outlive the walk. Returns false when no chart shows anything here. Without heights all lines lie
+  // on the ground.
   bool BeginWalk(MapsDocument& maps, const TrCamera& camera, const TrDrawParams& params, const WalkFilter& filter,
                  bool withHeights);
   bool NextSheet();
@@ -62,7 +62,7 @@ public:
 
   const VisibleSheet& Sheet() const { return sheets_[next_ - 1]; }
   bool IsBuildingSheet() const { return Sheet().areaHeight != 0; }
-  // What of the flat picture the sheet is read for. Where things rise from the ground, it reaches below the screen.
+  // Returns the part of the flat picture that the sheet is read for. With raised objects it reaches below the screen.
   const MapRect& SheetClip() const { return clip_; }
   ChartCursor& Object() { return object_; }
   uint64_t ObjectKey() const;  // differs from every other object's
@@ -73,19 +73,19 @@ public:
   // The place of a point on the screen.
   ScreenPoint GetObjectPoint() const;
 
-  // Take the object's points to the flat picture. False when none of them is in view. Measured, the flat shape tells where
-  // its parts begin.
+  // These project the object's points to the flat picture, and return false when none is in view. With `measured`, the
+  // flat shape also tells how far along the line each part begins.
   bool ReadLine(bool measured = false);
   bool ReadArea();
-  // As they were read, in eighths of a pixel.
+  // Returns the shape that was read last, in eighths of a pixel.
   const ClippedShape& FlatShape() const { return batch_.Shape(); }
-  // Whole pixels of the screen. Parts without two different points, or rings without an inside, are gone, and in a tilted
-  // view so is what lies beside the screen. Parts that meet end to end are one. Valid until the next of these two.
+  // These return the shape in whole screen pixels. Degenerate parts and rings are dropped, and in a tilted view so is
+  // what lies beside the screen. Parts that meet end to end are joined. A result is valid until either is called again.
   ScreenShape ScreenLine();
   ScreenShape ScreenArea();
 
 private:
-  // Of an object: the smallest one and the shortest step, in units of the sheet.
+  // The smallest object and the shortest step that are drawn, in units of the sheet.
   struct Size {
     int64_t width;
     int64_t height;
@@ -101,7 +101,7 @@ private:
   void AddElements(bool withHeights);
   void EndPart(size_t begin, size_t fewest);
 
-  // Of the walk.
+  // These members last for one walk.
   MapsDocument* maps_ = nullptr;
   const TrCamera* camera_ = nullptr;
   const TrDrawParams* params_ = nullptr;
@@ -112,7 +112,7 @@ private:
   std::vector<VisibleSheet> sheets_;
   size_t next_ = 0;
 
-  // Of the sheet.
+  // These members last for one sheet.
   ChartSheet sheet_;
   MapRect clip_;
   Size lineBox_ = {};

@@ -22,6 +22,6 @@ void OffsetPolyline(std::span<const PointD> line, double distance, std::vector<P
 void DrawDashedPolyline(MapOutputDevice& device, const TrPerspective& perspective, std::span<const PointD> line,
                         std::span<const double> pattern, double width);
 
-// With chamfered ends that reach half a width further, so that segments join.
+// Draws a segment with chamfered ends that reach half a width further, so that segments join.
 void DrawThickSegment3D(jGraphics& graphics, const TrPerspective& perspective, PointD from, PointD to,
                         double halfWidth);

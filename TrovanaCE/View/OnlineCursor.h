@@ -18,21 +18,21 @@ class TrViewAux {
 public:
   explicit TrViewAux(ObjectLayers& layers) : layers_(layers) {}
 
-  // What lies in a rectangle of the flat picture, and a little beyond; in the tilted view only as many rows ahead as are
-  // given. Signs and cameras may have rectangles of their own. Answers how many cells there are to look at.
+  // Selects the objects in and just around a rectangle of the flat picture; in a tilted view only up to `farRows`
+  // ahead. Signs and cameras may have rectangles of their own. Returns the number of cells to visit.
   size_t SetQuery(const TrCamera& camera, const MapRect& screen, int32_t farRows = -1, const MapRect* signs = nullptr,
                   const MapRect* cameras = nullptr);
   size_t SetQueryBoxes(const LayerRegions& regions);
 
-  // To the next cell that has objects. It may lie only partly in view.
+  // Advances to the next cell that has objects. The cell may lie only partly in view.
   bool NextLayer();
   const LayerCell& Layer() const { return cells_[next_ - 1]; }
   std::span<const ObjectGroup> GetCodeGroups() const { return layers_.GetCellGroups(Layer()); }
 
-  // To the next object that lies in its region, of the cell or of all that are left.
+  // These advance to the next object inside its region, in the current cell or in all remaining cells.
   bool NextLayerObject();
   bool NextObject();
-  // Until the next step or query.
+  // The object is valid until the cursor advances or gets a new query.
   ShownObject& Object() const { return objects_[nextObject_ - 1]; }
   ObjectRef Ref() const { return {Layer().layer, Layer().chart, Object().object}; }
 

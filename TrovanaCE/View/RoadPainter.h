@@ -16,7 +16,7 @@ public:
   // Takes the "_LINE_" styles of the catalogue's map.
   RoadPainter(TrResCatalog& catalog, NightColors& nightColors);
 
-  // The object that the pass is at. A class without a style isn't drawn.
+  // Adds the pass's current object to the batch. A road class without a style isn't drawn.
   void Add(const DrawPass& pass, uint32_t roadClass);
   // Draws the roads added since the last time.
   void Flush(jGraphics& graphics);

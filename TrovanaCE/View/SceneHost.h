@@ -4,8 +4,8 @@
 class SceneHost {
 public:
   virtual ~SceneHost() = default;
-  // Over roads and areas, under the names: the route, and what rises from the ground.
+  // Draws the route and the raised objects, above roads and areas and below the names.
   virtual void DrawScene() = 0;
-  // Over everything of the map.
+  // Draws what lies on top of the whole map.
   virtual void DrawRouteManager() = 0;
 };

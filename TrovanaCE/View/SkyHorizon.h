@@ -11,9 +11,9 @@ class TrSkyLayer final : public TrMapLayer {
 public:
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
 
-  // After the device's textures changed.
+  // Forgets the cached sky picture. Call it after the device's textures have changed.
   void ResetImage() { picture_ = {}; }
-  // Of the picture that was drawn last, just above the horizon. None without a picture.
+  // Returns the colour just above the horizon in the sky picture drawn last, or nothing without a picture.
   std::optional<uint32_t> GetBottomColour(const MapOutputDevice& device);
 
 private:

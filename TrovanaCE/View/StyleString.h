@@ -12,7 +12,7 @@
 #include <span>
 #include <string_view>
 
-// A short list of numbers, written "40:30". What is beyond its room is dropped.
+// A short list of numbers, written "40:30". Numbers beyond its capacity are dropped.
 template <class Number, size_t kRoom>
 class StyleList {
 public:
@@ -45,7 +45,7 @@ struct StyleItem {
   bool marked = false;              // *
 };
 
-// Colours of fewer than six digits lack the leading ones. `used` takes how many there are.
+// Missing leading digits count as zeros. `used` receives the number of digits read.
 uint32_t ParseHexColor(std::u16string_view text, size_t* used = nullptr);
 
 // The text begins behind the item's '#' and may go on behind its end.

@@ -13,10 +13,10 @@
 class TrPerspective;
 class jGraphics;
 
-// Pixels. Colours are 0x00BBGGRR.
+// Points and widths are in pixels. Colours are 0x00BBGGRR.
 void DrawThickPolyline(jGraphics& graphics, std::span<const ScreenPoint> line, int width, uint32_t color);
-// Only the borders of the same shape, one pixel wide.
+// Draws only the outline of the same shape, one pixel wide.
 void OutlineThickPolyline(jGraphics& graphics, std::span<const ScreenPoint> line, int width, uint32_t color);
-// On the ground of a tilted view: points and width are flat pixels.
+// Draws the line on the ground of a tilted view. Points and width are pixels of the flat picture.
 void DrawThickPolyline3D(jGraphics& graphics, const TrPerspective& perspective, std::span<const PointD> line,
                          double width, uint32_t color, bool outline = false);

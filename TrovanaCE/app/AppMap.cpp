@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TrUtils/ErrorLog.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
@@ -216,8 +217,9 @@ void AppMap::SaveScreenshot() {
   const TimeParts now = NowLocal();
   jBitmap picture;
   if (picture.GrabFromContext(View()->GetDevice()->Graphics(), 0, 0, device.GetWidth(), device.GetHeight())) {
-    picture.SaveToFile(ScreenshotsPath(FormatWide(u"%04d-%02d-%02d_(%02d-%02d-%02d).bmp", now.year, now.month, now.day,
-                                                  now.hour, now.minute, now.second)));
+    const std::u16string path = ScreenshotsPath(FormatWide(u"%04d-%02d-%02d_(%02d-%02d-%02d).bmp", now.year, now.month,
+                                                           now.day, now.hour, now.minute, now.second));
+    if (!picture.SaveToFile(path)) LogText("Saving the screenshot failed");
   }
 }
 

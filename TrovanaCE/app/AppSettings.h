@@ -1,4 +1,4 @@
-// The way of all settings from settings.ini into the program and back, and the list in between.
+// Loads all settings from settings.ini into the program and saves them again, by way of a settings list.
 //
 // SettingsCatalogue has a row for every setting; the values are with their keepers. A group of the application object
 // (app/Application.h). Core thread only.

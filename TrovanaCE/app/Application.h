@@ -23,19 +23,19 @@
 #include "app/AppWarnings.h"
 #include "screens/HotKeys.h"
 
-class TrApplication final : public TrAppSettings,
-                            public AppCommunity,
-                            public AppDevice,
-                            public AppDriving,
-                            public AppFriends,
-                            public AppMap,
-                            public AppOnlineLayers,
-                            public AppPlaces,
-                            public AppReceiver,
-                            public AppRoute,
-                            public AppScreens,
-                            public AppTraffic,
-                            public AppWarnings {
+class TrApplication : public TrAppSettings,
+                      public AppCommunity,
+                      public AppDevice,
+                      public AppDriving,
+                      public AppFriends,
+                      public AppMap,
+                      public AppOnlineLayers,
+                      public AppPlaces,
+                      public AppReceiver,
+                      public AppRoute,
+                      public AppScreens,
+                      public AppTraffic,
+                      public AppWarnings {
 public:
   MapsDocument* GetMapsDocument() override;
   TrResCatalog* GetResCatalog() override;

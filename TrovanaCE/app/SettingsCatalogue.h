@@ -12,8 +12,8 @@
 
 class TrAppSettings;
 
-// Who keeps a setting's value, and acts on it. While there is nobody, the application remembers what settings.ini said, so
-// that it is still there when the keeper comes.
+// The keeper is the object that holds a setting's value and acts on it. Until it exists, the application remembers the
+// value from settings.ini and hands it over later.
 enum class Keeper : uint8_t {
   kNobody,  // for devices and skins that know what to do with it
   kApplication,
@@ -32,7 +32,8 @@ enum class Keeper : uint8_t {
   kOnlineClient,
 };
 
-// What a setting is in settings.ini: a truth, a number, a text; of a group, the position or the bits of what is checked.
+// Reads and writes a setting in the form that settings.ini has: a boolean, a number or a text. For a group that is the
+// index or the bits of the checked choices.
 struct SettingAccess {
   SettingsValue (*get)(TrAppSettings&) = nullptr;
   void (*set)(TrAppSettings&, const SettingsValue&) = nullptr;  // null: the program only tells it
@@ -40,7 +41,7 @@ struct SettingAccess {
 };
 
 struct Setting {
-  // A reset leaves it as it is.
+  // This default means that a reset leaves the setting unchanged.
   static constexpr int32_t kKept = INT32_MIN;
   // The default is the one that core/app/PlainSettings.h declares.
   static constexpr int32_t kDeclared = INT32_MIN + 1;

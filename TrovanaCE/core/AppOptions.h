@@ -35,7 +35,7 @@ enum PerspMode : uint32_t {
   kPerspOverview = 8,
 };
 
-// What the navigation screen offers.
+// The items that the navigation screen offers, as bits.
 enum StatusBarItem : uint32_t {
   kBarQuickMenu = 0x01,
   kBarZoom = 0x04,

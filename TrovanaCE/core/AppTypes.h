@@ -22,13 +22,13 @@ struct CarPosition {
 // What a user reports from the road, numbered as the services number them.
 enum class RoadEvent { kRadar = 1, kPolice, kBadRoad, kAccident, kBlocked, kTowing, kDanger };
 
-// What a found place becomes.
+// The role that a found place gets in the route.
 enum class FoundPlace { kStart = 3, kFinish = 4, kVia = 6 };
 
 // Which parts of an address to answer, as bits.
 enum AddressPart : uint32_t { kTownPart = 1, kStreetPart = 2, kHousePart = 4, kWholeAddress = 7 };
 
-// 0x00BBGGRR. Those of the day, unless something else is said.
+// The colours of a route as 0x00BBGGRR. They are day colours unless noted otherwise.
 struct RouteColors {
   uint32_t subInner = 0x00C0C0;
   uint32_t subEdge = 0xFF0000;
@@ -70,7 +70,7 @@ enum class MapRequest { kNewMaps = 0, kTheseMaps = 2, kProgram = 3 };
 // Data of the online services, packed as they came; the map's layers check and read them.
 using WireRecords = std::span<const uint8_t>;
 
-// What has come of an advertised place. Parts that are missing stay as they are.
+// An update of an advertised place. The parts that it lacks stay unchanged.
 struct AdvPoiUpdate {
   int32_t id = 0;
   int32_t code = -1;

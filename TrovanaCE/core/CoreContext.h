@@ -26,7 +26,6 @@ class ObjectLayers;
 class PackageManager;
 class PoiTagIndex;
 class SrvProtProcessManager;
-class TrBackupManager;
 class TrMarkersLayer;
 class TrNaviView;
 class TrOnlineClient;
@@ -44,7 +43,7 @@ namespace platform {
 class Window;
 }
 
-// Hears the core's tick. Views and animations.
+// A tick listener is called on every tick of the core. Views and animations use it.
 class TickListener {
 public:
   virtual ~TickListener() = default;
@@ -58,7 +57,7 @@ public:
   virtual void OnRepaint(jGraphics& picture) = 0;
 };
 
-// The services that don't hang on a map view.
+// The services that don't depend on a map view.
 class WorkSpace {
 public:
   WorkSpace();
@@ -81,14 +80,13 @@ public:
   SrvProtProcessManager* GetProcessManager() const { return processManager; }
   TrOnlineClient* GetOnlineClient() const { return onlineClient; }
   MapUpdateClient* GetMapUpdateClient() const { return mapUpdateClient; }
-  TrBackupManager* GetBackupManager() const { return backupManager; }
   TaskScheduler& GetRootScheduler() { return rootScheduler_; }
 
   // Free memory when the program started, in bytes.
   uint32_t GetStartPhysicalMemory() const { return startPhysical_; }
   uint32_t GetStartVirtualMemory() const { return startVirtual_; }
 
-  // The core's tick: due tasks first, then every listener.
+  // Runs one tick of the core: the due tasks first, then every listener.
   void TickAll();
   [[nodiscard]] Subscription AddTickListener(TickListener& listener) { return tickListeners_.Add(listener); }
 
@@ -115,7 +113,6 @@ public:
   SrvProtProcessManager* processManager = nullptr;
   TrOnlineClient* onlineClient = nullptr;
   MapUpdateClient* mapUpdateClient = nullptr;
-  TrBackupManager* backupManager = nullptr;
 
 private:
   TaskScheduler rootScheduler_;

@@ -1,5 +1,8 @@
 #include "core/CoreLoop.h"
 
+#include <cassert>
+
+#include "TrUtils/CoreThread.h"
 #include "core/CoreContext.h"
 #include "platform/Clock.h"
 
@@ -36,6 +39,7 @@ bool ModalLoop::Dispatch(ModalLoop* loop) {
 }
 
 void ModalLoop::RunLoop(ModalLoop* loop) {
+  assert(IsCoreThread());
   CoreContext& core = GetCoreContext();
   uint32_t lastTick = platform::TickCount();
   while (!Over(loop)) {
@@ -71,6 +75,7 @@ int32_t ModalLoop::Run(intptr_t id) {
 }
 
 void ModalLoop::End(int32_t result) {
+  assert(IsCoreThread());
   result_ = result;
   ended_ = true;
 }

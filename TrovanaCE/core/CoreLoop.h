@@ -13,13 +13,13 @@
 class ModalClient {
 public:
   virtual ~ModalClient() = default;
-  // False: it doesn't want to be shown, and no loop runs.
+  // Returns false when the dialog declines to be shown. No loop runs then.
   virtual bool OpenModal(intptr_t id) = 0;
   virtual void Paint() = 0;
   virtual void BeginModal() = 0;
-  // Keys, characters, pointer, ticks, and a new screen size once the core has adapted to it.
+  // Receives keys, characters, pointer events and ticks, and a new screen size once the core has adapted to it.
   virtual void OnModalEvent(const SystemMessage& message) = 0;
-  // Somebody else wants it closed. It ends its loop.
+  // Asks the dialog to close. It must end its loop.
   virtual void CancelModal() = 0;
 };
 

@@ -1,10 +1,14 @@
 #include "core/CoreScope.h"
 
+#include <cassert>
+
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/IniStore.h"
 #include "TrUtils/XmlDoc.h"
 #include "core/HostCommandQueue.h"
 
 void CoreScope::Reset() {
+  assert(IsCoreThread());
   CoreContext& core = GetCoreContext();
   static_cast<CoreState&>(core) = {};
   core.minimized = false;

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// Saved settings and the update service compare it as text.
+// Saved settings and the update service compare the version as text.
 constexpr std::u16string_view kProgramVersion = u"7.3.0";
 
 // The screen as views and dialogs measure it. Its origin is (0, 0).
@@ -17,7 +17,7 @@ struct GraphicsDevice {
   double DiagonalPixels() const;
 };
 GraphicsDevice GetGraphicsDevice();
-// A length in the units that dialogs are designed in, as pixels of this screen.
+// Converts a length from the units that dialogs are designed in to pixels of this screen.
 int32_t ScaleToScreen(int32_t length);
 
 // Ends the program after the event that is being handled.

@@ -68,7 +68,7 @@ struct SystemMessage {
   int32_t p[12] = {};
   std::unique_ptr<EventData> data = {};
 
-  // The user has seen enough of what the core is animating.
+  // True for an event that interrupts a running animation.
   bool StopsAnimation() const {
     using enum SystemMessageId;
     return id == kMouseDown || id == kMouseUp || id == kKeyDown || id == kShutdown;
@@ -94,7 +94,7 @@ std::string SystemMessageName(SystemMessageId id);
 class EventFilter {
 public:
   virtual ~EventFilter() = default;
-  // True swallows the event.
+  // Returns true to swallow the event.
   virtual bool Filter(const SystemMessage& message) = 0;
 };
 
@@ -115,12 +115,12 @@ public:
   EventQueue(const EventQueue&) = delete;
   EventQueue& operator=(const EventQueue&) = delete;
 
-  // Any thread.
+  // Any thread may post.
   void Post(SystemMessage&& message);
   void AddFilter(EventFilter* filter);
   void RemoveFilter(EventFilter* filter);
 
-  // The rest is the core thread's.
+  // The functions below are for the core thread only.
 
   // The next event to handle; false when none waits.
   bool Take(SystemMessage& next);
@@ -128,10 +128,10 @@ public:
   // Drops the events that were meant for a screen that is gone: input, ticks, fixes, repaints. Those posted since the
   // last Take stay.
   void DropStale();
-  // For whoever moves the picture by itself while events wait: the answer turns true as soon as the user has seen enough,
-  // and is so from the beginning when such an event waits already. Good until the next animation begins.
+  // Starts an animation that draws frames while events wait. The returned flag turns true as soon as an event that
+  // stops animations is waiting, which may be at once. It is valid until the next animation begins.
   const std::atomic<bool>& BeginAnimation();
-  // Returns after that time, or as soon as an event waits that isn't merged with others.
+  // Returns after the given time, or as soon as an event of a kind that isn't coalesced is waiting.
   void Wait(uint32_t ms);
 
 private:
@@ -140,7 +140,7 @@ private:
     uint32_t place = 0;
     bool Before(const Waiting& other) const;
   };
-  // First in, first out, in one block that grows.
+  // A first-in, first-out queue in a ring buffer that grows.
   class Ring {
   public:
     size_t Size() const { return count_; }
@@ -165,15 +165,15 @@ private:
   std::vector<Waiting> arrived_;  // what the core thread hasn't collected yet
   std::vector<Waiting> merged_;   // the event of each coalesced kind, by its row in the table of kinds
 
-  // Written under the lock. The core thread also reads them without it, so that it can take most events while others
-  // post.
+  // These members are written under the lock. The core thread also reads them without it, so that it can take most
+  // events while other threads post.
   std::atomic<uint64_t> mergedRows_ = 0;      // the coalesced kinds that wait
   std::atomic<uint32_t> arrivedClasses_ = 0;  // what is in arrived_, a bit for each class
   std::atomic<uint32_t> places_ = 0;          // numbers the events
   std::atomic<int> stopsWaiting_ = 0;
   std::atomic<bool> stopAnimation_ = false;
 
-  // The core thread's.
+  // Only the core thread uses the members below.
   Ring classes_[16];
   uint32_t filledClasses_ = 0;
   std::vector<Waiting> collected_;

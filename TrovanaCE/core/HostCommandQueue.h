@@ -12,6 +12,7 @@
 constexpr size_t kMaxHostCommands = 16;
 constexpr size_t kMaxHostCommandBytes = 259;
 
-// False, and nothing happens, when the queue is full or the text too long: half a path or address would be another one.
+// Returns false, and queues nothing, when the queue is full or the text too long. A truncated path or address would
+// name something else.
 bool PushHostCommand(std::string_view text);
 std::optional<std::string> PopHostCommand();

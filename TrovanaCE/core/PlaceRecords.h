@@ -10,7 +10,7 @@
 
 #include "TrUtils/MapTypes.h"
 
-// What a point lies at, from the largest to the smallest.
+// The address of a point, from its largest part to its smallest.
 struct PlaceAddress {
   std::u16string territory;
   std::u16string region;
@@ -21,7 +21,7 @@ struct PlaceAddress {
   bool operator==(const PlaceAddress&) const = default;
 };
 
-// A place that something is to be done with: route to it, mark it, keep it.
+// A place that the user acts on, by routing to it, marking it or saving it.
 struct PlaceRef {
   GeoPoint point = {0, 0};
   GeoPoint tapped = {0, 0};  // where the finger was, when the place comes from the map
@@ -102,7 +102,7 @@ struct PlaceInfo {
   bool operator==(const PlaceInfo&) const = default;
 };
 
-// What a search list starts from, and what it answers.
+// The input and the result of a search list.
 struct PointInfoState {
   enum Kind : uint32_t {
     kPoint = 1,         // a point is given

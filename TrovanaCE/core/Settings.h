@@ -39,17 +39,17 @@ enum class SettingsKind : uint8_t {
 
 using SettingsValue = std::variant<std::monostate, bool, int32_t, double, std::u16string>;
 
-// Never goes into a backup or a log, and shows as asterisks.
+// The password never goes into a backup or a log, and is shown as asterisks.
 constexpr std::u16string_view kPasswordKey = u"subset_password";
 
 class SettingsList {
 public:
   size_t Count() const;
   bool IsEmpty() const { return Count() == 0; }
-  // Past the end it logs "VIn" and answers the last item; of an empty list, an empty item that belongs to none.
+  // For an index past the end it logs "VIn" and returns the last item, or a detached empty item when the list is empty.
   SettingsNode& At(size_t index);
   const SettingsNode& At(size_t index) const;
-  // The first with this key, in any case, or null. Doesn't look into groups.
+  // Returns the first item with this key, ignoring case, or null. It doesn't search inside groups.
   SettingsNode* FindByKey(std::u16string_view key);
   const SettingsNode* FindByKey(std::u16string_view key) const;
 
@@ -59,7 +59,7 @@ public:
   const SettingsNode* end() const;
 
   SettingsNode& Append(SettingsNode item);
-  // Before the item at this position; past the end it logs "VIn" and appends.
+  // Inserts before the item at this index. For an index past the end it logs "VIn" and appends.
   SettingsNode& Insert(size_t index, SettingsNode item);
   void Clear();
 
@@ -80,10 +80,10 @@ public:
   SettingsList& AddAdvCheckList(std::u16string_view key, int32_t value, bool save);
   SettingsNode& AddOption(std::u16string_view key, bool checked, std::u16string_view info = {});
 
-  // The saved items to settings.ini. True when the file is in place.
-  bool WriteIni() const;
-  // The saved items from a file of the program's folder; those whose value differs from before get their changed flag,
-  // the others lose it. Items that the file doesn't know stay. False without a readable file, and nothing changes.
+  // Writes the saved items to settings.ini. Returns true when the file is in place.
+  [[nodiscard]] bool WriteIni() const;
+  // Reads the saved items from a file in the program's folder. Items whose value changes get their changed flag and the
+  // others lose it; items that the file lacks stay. Returns false, and changes nothing, when the file can't be read.
   bool ReadIni(std::u16string_view fileName);
   // Sets a saved item from its value's text form: what a backup holds.
   void SetValueByKey(std::u16string_view key, std::u16string_view text);
@@ -110,19 +110,19 @@ struct SettingsNode {
   bool save = true;
   SettingsList children;
 
-  // The value as one type; false, 0 or empty when it is of another.
+  // These return the value as one type, or false, 0 or an empty text when it has another type.
   bool IsChecked() const { return Get<bool>(); }
   int32_t Int() const { return Get<int32_t>(); }
   double Double() const { return Get<double>(); }
   const std::u16string& Text() const;
 
-  // Which choices are checked: of the first 32, as bits.
+  // Returns a bit for each checked choice among the first 32.
   uint32_t GetCheckedMask() const;
   void SetCheckedMask(uint32_t mask);
-  // The first that is checked; -1: none. Setting an index that no choice has leaves none checked.
+  // Returns the index of the first checked choice, or -1. Setting an index that no choice has leaves none checked.
   int32_t GetSelectedIndex() const;
   void SetSelection(int32_t index);
-  // Its key, or null.
+  // Returns the key of the selected choice, or null.
   const std::u16string* GetSelectedText() const;
 
 private:

@@ -1,6 +1,9 @@
 #include "core/TaskScheduler.h"
 
 #include <algorithm>
+#include <cassert>
+
+#include "TrUtils/CoreThread.h"
 
 void TaskScheduler::AddTask(Repeat repeat, uint32_t periodMs, Job* job, uint32_t firstDelayMs, double priority) {
   Insert(shared_, {.repeat = repeat, .periodMs = periodMs, .job = job, .priority = priority, .waitMs = firstDelayMs});
@@ -55,6 +58,7 @@ void TaskScheduler::Sweep() {
 }
 
 void TaskScheduler::Tick(uint32_t now) {
+  assert(IsCoreThread());
   now_ = now;
   ++walks_;
   RunList(shared_, false);

@@ -2,8 +2,8 @@
 // their jobs. A job may go on for long (a network session) and reports to its scheduler when it has ended; until then
 // its entry isn't started again.
 //
-// Core thread only. Jobs and tasks belong to their makers, who remove them before they go. Whatever a job does when it
-// starts, also adding, removing, finishing or ticking, is safe.
+// Core thread only. The scheduler doesn't own jobs and tasks: their owners remove them before destroying them. A
+// starting job may safely add, remove or finish entries, and even tick the scheduler.
 #pragma once
 
 #include <cstdint>
@@ -51,23 +51,23 @@ public:
   // Starts what is due. The first tick after an entry was added only starts its clock.
   void Tick(uint32_t now);
 
-  // Higher priorities start first. Entries added by the first of each pair run side by side; of those added by the
-  // second, one at a time.
+  // Higher priorities start first. The functions come in pairs: entries added by the first run concurrently, and
+  // entries added by the second run one at a time.
   void AddTask(Repeat repeat, uint32_t periodMs, Job* job, uint32_t firstDelayMs = 0, double priority = 0);
   void AddTask2(Repeat repeat, uint32_t periodMs, Job* job, uint32_t firstDelayMs = 0, double priority = 0);
   void AddTaskObject(Repeat repeat, Task* task, double priority = 0);
   void AddTaskObject2(Repeat repeat, Task* task, double priority = 0);
   void AddJob(Job* job, double priority = 0) { AddTask2(kOnce, 0, job, 0, priority); }
-  // Lets everything run side by side, whichever way it is added from now on.
+  // Makes all entries that are added from now on run concurrently, whichever function adds them.
   void SetRouteToShared(bool on) { routeToShared_ = on; }
 
-  // False when it wasn't there. A running job goes on, but nobody waits for it.
+  // Returns false when the entry wasn't there. A running job goes on, but the scheduler no longer waits for it.
   bool RemoveTask(const Task* task);
   bool RemoveTask(const Job* job);
 
-  // The one that runs among those that run one at a time, or null.
+  // Returns the running job among those that run one at a time, or null.
   Job* FindRunningJob() const;
-  // All that run.
+  // Returns all running jobs.
   std::vector<Job*> GetRunningJobs() const;
   // A job reports its end. False for a job that wasn't running.
   virtual bool OnJobFinished(Job* job);

@@ -2,6 +2,8 @@
 
 #include <cassert>
 
+#include "TrUtils/CoreThread.h"
+
 namespace {
 
 std::vector<TrApp*>& Applications() {
@@ -15,6 +17,7 @@ TrApp::TrApp() { Applications().push_back(this); }
 TrApp::~TrApp() { std::erase(Applications(), this); }
 
 TrApp& GetApp() {
+  assert(IsCoreThread());
   assert(!Applications().empty());
   return *Applications().back();
 }

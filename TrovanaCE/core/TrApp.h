@@ -43,16 +43,16 @@ class TrApp : public SettingsOps,
               public NoEffectOps,
               public PlainSettings {
 public:
-  // The last one made answers GetApp until it goes.
+  // GetApp returns the most recently constructed application that is still alive.
   TrApp();
   ~TrApp() override;
   TrApp(const TrApp&) = delete;
   TrApp& operator=(const TrApp&) = delete;
 
-  // The application's own list is empty, but for the time of a save or of the menus.
+  // The application's own list is empty except while the settings are saved or shown in the menus.
   SettingsList& GetSettingsList() { return settings_; }
 
-  // Made of the groups' operations.
+  // These helpers combine operations of the groups.
   bool IsRotated() const { return GetRotation() != 0; }
   void ToggleGps() { SetGpsOn(!IsGpsOn()); }
   void OnSearchResult(FoundPlace, GeoPoint);  // nothing with an unset point

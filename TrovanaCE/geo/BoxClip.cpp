@@ -1,6 +1,7 @@
 #include "geo/BoxClip.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "TrUtils/NumCast.h"
 
@@ -52,6 +53,7 @@ bool SegmentEmitter::AddPointValued(PointD point, int16_t value, VisibleSegment&
 
 void ClipPolygonHalfPlane(std::span<const ScreenPoint> polygon, const HalfPlane& plane,
                           std::vector<ScreenPoint>& clipped) {
+  assert(polygon.empty() || polygon.data() != clipped.data());
   clipped.clear();
   if (polygon.empty()) return;
   ScreenPoint from = polygon.back();

@@ -21,7 +21,8 @@ class SegmentEmitter {
 public:
   explicit SegmentEmitter(const MapRect& box) : box_(box) {}
 
-  // True when part of the segment from the point before lies in the box, edges included: so never for the first point.
+  // Returns true when part of the segment from the previous point lies in the box, edges included. It is always false
+  // for the first point.
   bool AddPoint(PointD point, VisibleSegment& visible) { return AddPointValued(point, 0, visible); }
   bool AddPointValued(PointD point, int16_t value, VisibleSegment& visible);
 
@@ -38,9 +39,9 @@ struct HalfPlane {
   ScreenPoint direction;
 };
 
-// Rings close themselves; `clipped` is another vector than the polygon's.
+// The polygon is implicitly closed. `clipped` must not be the polygon's own storage.
 void ClipPolygonHalfPlane(std::span<const ScreenPoint> polygon, const HalfPlane& plane,
                           std::vector<ScreenPoint>& clipped);
-// In place; false when nothing with an area is left. The spare vector is for work: kept by the caller, it costs nothing in
-// the next frame.
+// Clips in place, and returns false when no area is left. The spare vector is scratch space, which the caller keeps to
+// avoid allocating in the next frame.
 bool ClipPolygonToRect(std::vector<ScreenPoint>& polygon, const MapRect& rect, std::vector<ScreenPoint>& spare);

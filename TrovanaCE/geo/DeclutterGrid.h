@@ -1,5 +1,5 @@
-// Keeps labels and icons from being drawn over each other: one bit for each square cell of the view. Whoever wants to draw
-// asks whether the place is free, and marks it when he does. What lies outside the view is free.
+// Keeps labels and icons from being drawn over each other, with one bit for each square cell of the view. A painter
+// tests whether its place is free and marks it when it draws there. Everything outside the view is free.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ class TrDeclutterGrid {
 public:
   explicit TrDeclutterGrid(unsigned shift) : shift_(shift) {}  // cells of 2^shift pixels
 
-  // Also how the grid is cleared for a frame.
+  // Sets the view's rectangle and clears the grid. Call it for every frame.
   void SetRect(const MapRect& rect);
 
   // True where the cell is marked. Points on the view's edge are free.
@@ -21,12 +21,12 @@ public:
   void MarkRect(const MapRect& rect);
 
 private:
-  // Numbers of cells, both ends included; beyond the grid's ends for what lies outside.
+  // A range of cells, both ends included. It may reach beyond the grid.
   struct Cells {
     int64_t left, top, right, bottom;
   };
   Cells CellsOf(const MapRect& rect) const;
-  // The cells on which a rectangle lies, until the visitor answers true.
+  // Visits the cells under a rectangle until the visitor returns true.
   template <class Visitor>
   bool VisitRect(MapRect rect, Visitor visit) const;
 

@@ -20,7 +20,8 @@ struct Direction {
 
   bool IsSet() const { return angle16 != kNoAngle16; }
   int32_t Length() const;  // of (a, b)
-  // Whether the shortest turn from here to the angle is counter-clockwise; a difference of exactly -180 degrees is.
+  // True when the shortest turn from this direction to the angle is counter-clockwise. Exactly -180 degrees counts as
+  // such.
   bool TurnsLeft(uint32_t toAngle16) const;
 
   // Unrotate takes a point from the direction's own frame, where (0, d) lies d ahead, to the axes of (a, b): (0, d)
@@ -39,7 +40,7 @@ struct Direction {
   uint32_t angle16 = kNoAngle16;
 };
 
-// The same in doubles.
+// A direction in floating point.
 struct DirectionD {
   DirectionD() = default;
   DirectionD(int32_t a, int32_t b);
@@ -58,5 +59,5 @@ struct DirectionD {
   double angleDeg = kNoAngle;
 };
 
-// Into (-180, 180]: the short way round.
+// Brings an angle into the range (-180, 180].
 double NormalizeDeg180(double degrees);

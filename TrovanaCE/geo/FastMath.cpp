@@ -1,6 +1,7 @@
 #include "geo/FastMath.h"
 
 #include <array>
+#include <cassert>
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
@@ -30,12 +31,14 @@ int WholeDegrees(double radians) {
 }  // namespace
 
 double SinDeg(int d) {
+  assert(d >= 0 && d <= 360);
   if (d <= 90) return kTable.sin[d];
   if (d <= 180) return kTable.sin[180 - d];
   return d <= 270 ? -kTable.sin[d - 180] : -kTable.sin[360 - d];
 }
 
 double CosDeg(int d) {
+  assert(d >= 0 && d <= 360);
   if (d <= 90) return kTable.cos[d];
   if (d <= 180) return -kTable.cos[180 - d];
   return d <= 270 ? -kTable.cos[d - 180] : kTable.cos[360 - d];

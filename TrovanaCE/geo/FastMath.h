@@ -4,16 +4,16 @@
 
 #include <cstdint>
 
-// 0 <= degrees <= 360.
+// These require 0 <= degrees <= 360.
 double SinDeg(int degrees);
 double CosDeg(int degrees);
-// Radians, rounded to whole degrees.
+// These take radians and round them to whole degrees.
 double FastSin(double radians);
 double FastCos(double radians);
 // Turns the point about the origin, x towards y; 0 <= degrees <= 360.
 void RotateDeg(double& x, double& y, int degrees);
 
-// -pi..pi; pi/2 for (0, 0).
+// Returns an angle in -pi..pi, and pi/2 for (0, 0).
 double FastAtan2(double y, double x);
 uint32_t IntSqrt(uint32_t n);  // the nearest integer
 double FastSqrt(double x);     // to the nearest 0.1, x >= 0

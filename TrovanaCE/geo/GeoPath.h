@@ -8,7 +8,7 @@
 
 #include "TrUtils/MapTypes.h"
 
-// Places as plain vectors, latitude first.
+// These treat places as plain vectors, latitude first.
 inline GeoPoint GeoPointDifference(GeoPoint a, GeoPoint b) { return {a.lat - b.lat, a.lon - b.lon}; }
 inline double GeoPointCross(GeoPoint a, GeoPoint b) { return a.lat * b.lon - a.lon * b.lat; }
 
@@ -23,7 +23,7 @@ public:
     MapRect corridorBounds;
   };
 
-  // Back to the state of a new path; the position stays.
+  // Resets the path to the state of a new one, but keeps the position.
   void Reset();
   void Add(GeoPoint point);
 

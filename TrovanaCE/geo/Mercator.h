@@ -14,8 +14,8 @@ public:
   // Semi-major axis in metres, first eccentricity, device units per millimetre.
   jMercator(double axisM, double eccentricity, double unitsPerMm);
 
-  // False when the scale 1:N is none (1..1e10) or the one already set. The reference point keeps its place on the plane
-  // only after the next SetOrigin or FitExtent.
+  // Returns false when the scale 1:N is outside 1..1e10 or is the current one. The reference point regains its place on
+  // the plane only with the next SetOrigin or FitExtent.
   bool SetScale(double scale);
   // Puts the point at a place on the plane. False at the poles and when nothing changes.
   bool SetOrigin(PointD plane, GeoRadians point);
@@ -23,7 +23,7 @@ public:
   // Makes the scale true in the middle of the rectangle, which keeps its place.
   void FitExtent(PointD corner, PointD opposite);
 
-  // False when the place is beyond 32 bits; it is given all the same.
+  // Returns false when the result doesn't fit into 32 bits. The result is stored all the same.
   bool Forward(GeoRadians point, PointD& plane) const;
   GeoRadians Inverse(PointD plane) const;
   bool Reproject(PointD plane, const jMercator& target, PointD& out) const {

@@ -7,10 +7,11 @@
 // Where the table ends, in map units.
 constexpr int32_t kMaxTableLat = 0x3C800000;
 
-// Radians for a latitude in map units; infinite from the poles on.
+// Returns the exact ordinate in radians for a latitude in map units. It is infinite at and beyond the poles.
 double MercatorOrdinate(int32_t lat);
 int32_t InverseMercatorOrdinate(double ordinate);  // within 2 units
 
-// Map units for map units. Beyond the table the ordinate is plus or minus INT32_MAX and the latitude a pole.
+// These convert between latitude and ordinate, both in map units. Beyond the table the ordinate is plus or minus
+// INT32_MAX and the latitude is a pole.
 int32_t TabulatedOrdinate(int32_t lat);
 int32_t InverseTabulatedOrdinate(int32_t ordinate);

@@ -17,7 +17,8 @@
 
 class PackedPoints {
 public:
-  // Empty for no points, and for more than 65535. The list may hold fewer points than given: ask Count.
+  // Returns no bytes for no points or more than 65535. The list may hold fewer points than were given; Count tells how
+  // many.
   static std::vector<uint8_t> Encode(std::span<const MapPoint> points, unsigned droppedBits);
   // False, and no points, when the list can't be read to its end.
   static bool Decode(std::span<const uint8_t> packed, std::vector<MapPoint>& points);
@@ -39,7 +40,7 @@ private:
   uint32_t y_ = 0;
 };
 
-// 0 outside, 1 on a corner, 2 on an edge, else inside. The ring closes itself.
+// Returns 0 for a point outside, 1 on a corner, 2 on an edge, and another value inside. The ring is implicitly closed.
 int CoveragePolygonContains(std::span<const uint8_t> packed, MapPoint point);
 // Whether a corner of the line lies in the box, edges included, or a segment meets it. A ring around the whole box does
 // not touch it.

@@ -22,7 +22,7 @@ struct PlaneOffset {
   bool operator==(const PlaneOffset&) const = default;
 };
 
-// What a square metre of paper around the centre shows, and how far 16 bits of pixels reach.
+// The extent of a square metre of paper around the centre, and the extent that 16-bit pixel coordinates can reach.
 struct PlaneFrame {
   MapRect viewMap;
   MapRect viewPixels;  // rounded inwards; top is south, as in the others
@@ -36,14 +36,14 @@ public:
   // With an equator scale, 1:N holds at the equator, otherwise at the centre.
   explicit TrPlaneTransform(bool equatorScale = false);
 
-  // The scale's denominator and the pixels on a metre of paper. A scale that is none counts as 1. Where a density is below
-  // 1, both become as large as 16 bits of pixels allow.
+  // Takes the scale's denominator and the pixels on a metre of paper. An invalid scale counts as 1. When either density
+  // is below 1, both become as large as 16-bit pixel coordinates allow.
   void Setup(double scale, MapPoint centre, int32_t pixelsPerMetreX, int32_t pixelsPerMetreY);
 
   PointD MapToPlaneD(MapPoint point) const;
   PlaneOffset MapToPlane(MapPoint point) const;  // truncated
   MapPoint PlaneToMap(PlaneOffset offset) const;
-  // To the nearest pixel, and good up to the poles, which lie at the ends of the range. Slow.
+  // Rounds to the nearest pixel and works up to the poles, which map to the ends of the range. It is slow.
   PlaneOffset MapToPlaneRounded(MapPoint point) const;
   MapPoint PlaneToMapRounded(PlaneOffset offset) const;
 

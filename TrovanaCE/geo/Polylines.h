@@ -18,7 +18,7 @@ inline PointD Midpoint(PointD a, PointD b) { return {(a.x + b.x) * 0.5, (a.y + b
 inline double LengthSquared(PointD v) { return v.y * v.y + v.x * v.x; }
 inline double DistanceSquared(PointD a, PointD b) { return LengthSquared({a.x - b.x, a.y - b.y}); }
 double VectorLength(PointD v);
-// By the angle whose cosine and sine are given.
+// Rotates the vector by the angle whose cosine and sine are given.
 inline PointD RotateVector(PointD v, double cos, double sin) { return {v.x * cos - v.y * sin, v.y * cos + v.x * sin}; }
 
 // 0 for fewer than two points.
@@ -35,7 +35,8 @@ struct PlaceOnLine {
 bool PointAlongPolyline(std::span<const PointD> line, double length, double minLength, PlaceOnLine& place,
                         double fraction = 0);
 
-// Where a box lies from a point: 4 above and 8 below win over 1 left and 2 right; 0 inside, edges included.
+// Returns where the box lies as seen from the point: 4 above or 8 below, otherwise 1 left or 2 right. It is 0 for a
+// point inside, edges included.
 int ClipRegionCode(const MapRect& box, PointD point);
 
 struct LineMiddle {
@@ -46,5 +47,5 @@ struct LineMiddle {
 };
 LineMiddle PolylineMidpoint(std::span<const ScreenPoint> line);
 
-// The common part; false when there is none.
+// Computes the intersection, and returns false when there is none.
 bool RectIntersect(const MapRect& a, const MapRect& b, MapRect& common);

@@ -6,7 +6,7 @@
 uint32_t AbsoluteSpeedColour(int speedKmh);
 uint32_t RelativeSpeedColour(int percent);  // of the free speed
 
-// The absolute colour, at night half as light. A speed outside 0..127 is noted in the error log and taken as 127.
+// Returns the colour for an absolute speed, half as bright at night. A speed outside 0..127 is logged and taken as 127.
 uint32_t SpeedColour(int speedKmh, bool day);
-// What stands behind texts on such lines.
+// Returns the colour of the halo behind texts on traffic lines.
 uint32_t LabelHaloColour(bool day);

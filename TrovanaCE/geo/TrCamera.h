@@ -1,4 +1,4 @@
-// Where the map is looked at from, and with that every way between places and pixels.
+// The map's camera: the viewpoint, and all conversions between map positions and pixels.
 //
 // Three pictures follow one another. The flat one has the map's centre at the anchor, a screen point, and the rotation's
 // bearing up. The tilted one is what the screen shows once there is a pitch (TrPerspective); without pitch both are the
@@ -26,7 +26,7 @@ struct CameraState {
   double pitchDeg = 0;     // 0 is flat
 };
 
-// What is left out stays as it is, and so does the centre for an unset point.
+// A partial change of the camera. Missing fields, and an unset centre, keep their current values.
 struct CameraChange {
   std::optional<uint32_t> scale = {};
   GeoPoint centre = {};
@@ -45,7 +45,7 @@ struct SheetPlane {
   bool operator==(const SheetPlane&) const = default;
 };
 
-// Map units that may run past the date line: right is then beyond 2^31.
+// A rectangle in map units that may run past the date line; `right` is then beyond 2^31.
 struct MapRegion {
   int64_t left = 0;
   int64_t top = 0;  // the southern side
@@ -64,19 +64,20 @@ public:
   void SetState(const CameraChange& change);
   double PixelsPerMm() const { return pixelsPerMm_; }
   void SetPixelsPerMm(double density);
-  // The point that the map turns and tilts about. The flat picture stays, so the centre becomes what lies there.
+  // The anchor is the screen point that the map turns and tilts about. Moving it leaves the flat picture in place, so
+  // the centre becomes the map position under the new anchor.
   ScreenPoint GetScreenAnchor() const { return anchor_; }
   void SetScreenAnchor(ScreenPoint point);
-  // To the unturned picture: it knows the scale, the centre and the density.
+  // Returns the transform to the unturned picture, which holds the scale, the centre and the density.
   const TrPlaneTransform& Transform() const { return transform_; }
   const TrPerspective& Perspective() const { return perspective_; }
   TrPerspective& Perspective() { return perspective_; }
 
-  // Places to flat pixels.
+  // These convert map positions to flat pixels.
   PointD MapToScreenF(MapPoint point) const;
   PointD GeoToScreen(GeoPoint point) const { return MapToScreenF(GeoToMap(point)); }
   ScreenPoint GeoToScreenPoint(GeoPoint point) const;  // truncated
-  // Places to tilted pixels; false, as TrPerspective has it, for a place behind the eye.
+  // These convert map positions to tilted pixels. Like TrPerspective, they return false for a place behind the eye.
   bool MapToScreen3D(MapPoint point, PointD& screen, double* depth = nullptr) const;
   bool MapToScreenPoint(MapPoint point, ScreenPoint& screen, double* depth = nullptr, RowScale* scale = nullptr) const;
   bool GeoToScreen3D(GeoPoint point, PointD& screen, double* depth = nullptr) const {
@@ -86,43 +87,44 @@ public:
     return MapToScreenPoint(GeoToMap(point), screen, depth);
   }
 
-  // Flat pixels to places.
+  // These convert flat pixels to map positions.
   MapPoint ScreenToMap(ScreenPoint point) const;
   MapRegion ScreenRectToMapRect(const MapRect& screen) const;
-  // Tilted pixels to places: what a finger on the screen points at. Above the horizon there is none: false, or an unset
+  // These convert tilted pixels, such as a touch, to map positions. Above the horizon they return false or an unset
   // point.
   bool ScreenToMap3D(ScreenPoint point, MapPoint& map) const;
   GeoPoint ScreenToGeoPoint(ScreenPoint point) const;
 
-  // The sheet's plane. SetPlane serves only drawing; Setup also the ways between plane and map.
+  // These declare the sheet's plane. SetPlane is enough for drawing; Setup also prepares the conversions between plane
+  // and map.
   void Setup(const SheetPlane& plane);
   void SetPlane(const SheetPlane& plane);
   const SheetPlane& Plane() const { return plane_; }
 
-  // Sheet points to flat pixels.
+  // These convert sheet points to flat pixels.
   ScreenPoint PlaneToScreen8(PlanePoint point) const { return sheet_.toScreen8(point); }  // in eighths of a pixel
   PointD PlaneToScreen(PlanePoint point) const;
-  // As many results as points, from the last to the first unless forward.
+  // Writes one result for each point, in reverse order unless `forward` is set.
   void PlaneToScreenBatch(std::span<const PlanePoint> points, PointD* screen, bool forward = true) const;
   MapRect ProjectBounds(const MapRect& plane) const;    // in eighths of a pixel
   ScreenPoint MapToScreenFlat(PlanePoint point) const;  // by way of the unturned picture, in whole pixels
-  // Flat pixels to the sheet.
+  // These convert flat pixels to sheet points.
   MapRect ScreenRectToPlane(const MapRect& screen) const;
   PlanePoint UnturnedToPlane(ScreenPoint unturned) const;
   MapRect UnturnedToPlane(const MapRect& unturned) const;
-  // Sheet points to places and back.
+  // These convert between sheet points and map positions.
   MapPoint ScreenToMapFlat(PlanePoint point) const;
   GeoPoint ScreenToGeo(PlanePoint point) const { return MapToGeo(ScreenToMapFlat(point)); }
   PlanePoint GeoToPlane(GeoPoint point) const;
 
-  // Between the unturned and the flat picture.
+  // These convert between the unturned and the flat picture.
   PointD TurnToScreen(PointD unturned) const;
   ScreenPoint RotateToScreen(ScreenPoint unturned) const;
   ScreenPoint Unturn(ScreenPoint screen) const;
 
   double ScaleLength(double metres) const { return metres * transform_.PixelsPerGroundX(); }    // to pixels
   double ScaleLengthAlt(double pixels) const { return pixels * transform_.GroundPerPixelX(); }  // to metres
-  // Metres to sheet units and back; the value itself without a plane.
+  // These convert between metres and sheet units. Without a plane they return the value unchanged.
   double MetresToPlanePixels(double metres) const;
   double ZoomRatio(double units) const;
   // The scale at which a box, given by its north-western and south-eastern corners, fills the screen rectangle.
@@ -135,7 +137,7 @@ private:
     int64_t yx = 0, yy = 0, y0 = 0;
 
     ScreenPoint operator()(PlanePoint p) const { return {Sum(p, xx, xy, x0), Sum(p, yx, yy, y0)}; }
-    // Wraps for points far outside any sheet.
+    // The sum wraps around for points far outside any sheet.
     static int32_t Sum(PlanePoint p, int64_t x, int64_t y, int64_t offset) {
       const uint64_t sum =
           uint64_t(int64_t{p.x}) * uint64_t(x) + uint64_t(int64_t{p.y}) * uint64_t(y) + uint64_t(offset);
@@ -165,7 +167,7 @@ private:
   TrPlaneTransform transform_;
   TrPerspective perspective_;
 
-  // The turn, with 16 bits below the point; the offsets keep the anchor in its place, there and back.
+  // The rotation in 16.16 fixed point. The offsets keep the anchor in its place, in both directions.
   int64_t cos16_ = 0, sin16_ = 0;
   int64_t turnX16_ = 0, turnY16_ = 0;
   int64_t unturnX16_ = 0, unturnY16_ = 0;

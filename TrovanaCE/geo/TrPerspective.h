@@ -35,26 +35,27 @@ class TrPerspective {
 public:
   bool IsOn() const { return on_; }
 
-  // Flat to screen. Heights are pixels above the ground; the depth is 0 when off.
+  // These project from the flat picture to the screen. Heights are pixels above the ground. Without tilt the depth is
+  // 0.
   bool ProjectPoint(PointD flat, PointD& screen, double* depth = nullptr, RowScale* scale = nullptr) const {
     return ProjectPointHeight(flat, 0, screen, depth, scale);
   }
   bool ProjectPointHeight(PointD flat, double height, PointD& screen, double* depth = nullptr,
                           RowScale* scale = nullptr) const;
-  // From eighths of a pixel, to pixels or to eighths again.
+  // Projects a point given in eighths of a pixel, to whole pixels or again to eighths.
   bool ProjectSubpixel(ScreenPoint flat8, bool toPixels, PointD& screen, double* depth = nullptr,
                        RowScale* scale = nullptr) const;
-  // Truncated.
+  // Projects a point and truncates the result to whole pixels.
   bool ProjectPointInt(PointD flat, ScreenPoint& screen, double* depth = nullptr) const;
   bool ProjectPointInt(ScreenPoint flat, ScreenPoint& screen, double* depth = nullptr) const;
-  // To the pixel that the point moved by half a one lies in.
+  // Projects a raised point and rounds the result to the nearest pixel.
   bool ProjectPointHeightInt(PointD flat, int32_t height, ScreenPoint& screen, double* depth = nullptr) const;
   bool ProjectPointScaled(ScreenPoint flat, int32_t height, ScreenPoint& screen, double* depth = nullptr) const;
   bool ProjectPointHeightEx(ScreenPoint flat, int32_t height, ScreenPoint& screen, EyePoint* eye = nullptr) const;
-  // The bounds of the four corners; true when all of them have a place.
+  // Computes the bounds of the four projected corners. Returns true when none of them lies behind the eye.
   bool ProjectRect(const MapRect& flat, MapRect& screen) const;
 
-  // Screen to flat. The scale is the largest double when off.
+  // These project from the screen to the flat picture. Without tilt the scale is the largest double.
   bool Unproject(PointD screen, PointD& flat, double* scale = nullptr) const;
   bool UnprojectPoint(ScreenPoint screen, ScreenPoint& flat, double* scale = nullptr) const;
 
@@ -71,7 +72,7 @@ public:
   // than 10 rows. What follows holds for the last frame that began.
   bool SetupForView(const MapRect& view, const MapRect& drawing, MapRect& ground);
   using Quad = std::array<ScreenPoint, 4>;  // far left, near left, near right, far right
-  // The ground in view, or only as many flat rows of it, from the near line on. False when off.
+  // Computes the ground in view, or only its nearest `rows` flat rows. Returns false without tilt.
   bool VisibleArea(Quad& area, int32_t rows = -1) const;
   ViewSide HorizonTest(ScreenPoint flat) const;
   int32_t HorizonY() const { return on_ ? farRow_ : 0; }  // the far line on the screen
@@ -82,7 +83,7 @@ public:
   // How far ahead the far line lies, and how near it may come on large scales.
   void SetHorizonMeters(double metres);
   void SetHorizonMinPixels(double pixels);
-  // Heights are divided by this. Whoever needs other units than pixels sets it back to 1 afterwards.
+  // Heights are divided by this value. A caller that uses other units than pixels sets it back to 1 afterwards.
   void SetHeightDivisor(double divisor) { heightDivisor_ = divisor; }
   double HeightDivisor() const { return heightDivisor_; }
   // How much wider than their scale lines that run into the distance are drawn.
@@ -91,7 +92,7 @@ public:
 
 private:
   friend class TrCamera;
-  // What it follows of its camera.
+  // The part of the camera's state that the perspective depends on.
   struct Pose {
     ScreenPoint anchor;
     double rotationDeg = 0;

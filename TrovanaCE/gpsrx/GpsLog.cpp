@@ -30,7 +30,7 @@ void GpsLog::LoadConfig() {
 void GpsLog::WriteBinary(const GpsFixRecord& record) {
   if (!allowLog_ || !KeepOpen(binary_, u"blog")) return;
   binary_.Write(&record, sizeof record);
-  binary_.Flush();
+  (void)binary_.Flush();  // A diagnostic log may lose records; reporting each would flood the error log.
 }
 
 void GpsLog::WriteText(uint32_t fixCount, const GpsFixRecord& position, double ageMs, double stepMs, double latStep,
@@ -41,5 +41,5 @@ void GpsLog::WriteText(uint32_t fixCount, const GpsFixRecord& position, double a
       "dLatPrev=%f dLonPrev=%f\r\n",
       fixCount, (fixCount + 1) % 3, (fixCount + 2) % 3, position.latitude, position.longitude, position.speedKmh,
       position.courseDeg, position.status, position.timeMs, position.gpsTimeMs, ageMs, stepMs, latStep, lonStep);
-  text_.Flush();
+  (void)text_.Flush();  // Like the binary log, this one may lose lines.
 }

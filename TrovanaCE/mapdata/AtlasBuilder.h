@@ -1,4 +1,4 @@
-// Finds out what the atlas holds: opens the chart files of the map folders, and puts the charts in their order and under
+// Builds the contents of the atlas: opens the chart files of the map folders, sorts the charts and assigns them to
 // their countries.
 //
 // Of a map that is there in several versions only the newest is taken. A file that is no chart is left out; a chart
@@ -21,11 +21,11 @@ public:
   // The folders end with a backslash. Countries list their charts by names that are looked for in them.
   explicit AtlasBuilder(std::span<const std::u16string> folders) : folders_(folders) {}
 
-  // All charts of the folders.
+  // Adds all charts of the folders.
   void AddFolders();
-  // False when the file is no chart, or the map is there and at least as new.
+  // Returns false when the file is no chart, or when the same map was added before in a version at least as new.
   bool AddFile(std::u16string_view path);
-  // A chart as it was in the table.
+  // Adds a chart from its record in the old table.
   void AddRecord(const ChartRecord& record);
 
   // The parameters tell how countries name their streets; they may be null.
@@ -45,7 +45,7 @@ private:
   std::vector<Chart> charts_;
 };
 
-// Whether the folders hold the charts of the table and no others, all as they were.
+// True when the folders hold exactly the charts of the table, all unchanged.
 bool AreFoldersCurrent(std::span<const std::u16string> folders, const ChartTable& charts);
 
 void LogDamagedChart(std::u16string_view path);

@@ -7,7 +7,7 @@
 #include "TrUtils/jStream.h"
 #include "mapdata/ChartTable.h"
 
-// False, and no charts, unless the file holds some and all of them are sound.
+// Returns false, and no charts, when the file is empty or any of its charts is damaged.
 bool ReadAtlas(jStream& stream, std::vector<ChartRecord>& charts);
-// False leaves the old file.
-bool WriteAtlas(std::u16string_view path, const ChartTable& charts);
+// Returns false when the atlas can't be written; the old file then stays.
+[[nodiscard]] bool WriteAtlas(std::u16string_view path, const ChartTable& charts);

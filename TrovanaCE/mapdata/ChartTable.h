@@ -1,8 +1,8 @@
-// The charts that the program knows, and which of them answers for a place.
+// The table of known charts, and the lookup of the chart that covers a place.
 //
-// A chart is known by its place in the table, -1 for none. Places hold until the table is rebuilt, which MapsDocument
-// tells its listeners; so do pointers to records. The table is sorted by the largest scale that a chart is shown at: what
-// is small and detailed comes first. Core thread only.
+// A chart is known by its index in the table, -1 for none. Indexes and pointers to records are valid until the table is
+// rebuilt, which MapsDocument tells its listeners. The table is sorted by the largest scale that a chart is shown at,
+// so small, detailed charts come first. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -33,11 +33,11 @@ struct ChartRecord {
     kDamaged = 0x8000,          // until the next rescan
     kAllFlags = 0xBA2E,
   };
-  // Parents that are none.
+  // These values of `parent` stand for no chart.
   static constexpr int kTopLevel = -1;
   static constexpr int kDetached = -2;  // belongs to no country
 
-  // What every frame asks for lies side by side.
+  // The fields that every frame reads are kept together, for the processor's cache.
   MapRect rect;
   uint32_t flags = 0;
   uint32_t maxScale = 0xFFFFFFFF;               // shown up to it
@@ -78,25 +78,25 @@ public:
   // Null when there is no such chart.
   const ChartRecord* GetChart(int chart) const;
   std::span<const ChartRecord> Charts() const { return charts_; }
-  // Without regard to case.
+  // Paths are compared without regard to case.
   int FindChartByName(std::u16string_view path) const;
 
-  // Only enabled charts answer for a place.
+  // Only enabled charts are considered.
   int FindChartAt(GeoPoint point) const;
   int FindChartContainingAll(std::span<const GeoPoint> points) const;
   // The chart that holds most of the points, and the anchor when there is one.
   int FindChartForPoints(std::span<const GeoPoint> points, std::optional<GeoPoint> anchor = {}) const;
   bool IsPointInChart(int chart, GeoPoint point) const;
 
-  // The countries with their charts, as lists show them: each call answers the next one after a chart, -1 at the end.
+  // These walk the countries and their charts in list order. Each call returns the next chart, or -1 at the end.
   int FindNextTopChart(int after = -1) const;
   int FindNextChild(int parent, int after = -1) const;
   int FindNextDetached(int after = -1) const;
   int FindNextGeneralMap(int after = -1) const;
 
-  // Zooming out ends here; -1 without charts.
+  // Returns the scale at which zooming out ends, or -1 without charts.
   uint32_t GetMaxChartScale() const;
-  // Around all charts; empty without any.
+  // Returns the bounding box of all charts, which is empty when there are none.
   MapRect GetAtlasBounds() const;
 
 protected:

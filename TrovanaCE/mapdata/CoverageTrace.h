@@ -11,7 +11,7 @@ class CoverageTrace {
 public:
   // False when the chart is disabled or has no outline: then no path crosses it.
   bool Begin(const ChartTable& charts, int chart, GeoPoint start);
-  // Where the path crosses the outline on its way from the last point to this one, in its order.
+  // Moves on to the point and returns where that step crosses the outline, in the order of travel.
   std::span<const GeoPoint> GoTo(GeoPoint point);
 
 private:

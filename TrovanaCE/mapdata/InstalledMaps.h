@@ -13,6 +13,6 @@ struct MapFileInfo {
   std::u16string title;
 };
 
-// Of each map the newest file, by id; files without an id come last, the last found first. Looks into the folder that the
-// user chose and into the program's own, and opens every chart there, so it takes its time. Core thread only.
+// Lists the newest file of each map, sorted by id; files without an id come last, in reverse order of finding. It opens
+// every chart in the user's map folder and in the program's own, so it is slow. Core thread only.
 std::vector<MapFileInfo> ListMapFiles();

@@ -12,10 +12,10 @@ public:
 
 enum class RouterKind { kRoads, kYards };
 
-// Where routers account for what they load. It lives as long as the document.
+// Routers report the memory that they load to this budget. It lives as long as the document.
 class SizeBudget {
 public:
-  // May drop routers of other charts, but none that somebody holds.
+  // Adding may evict the routers of other charts, but never one that is in use.
   virtual void Add(int chart, size_t size) = 0;
   virtual void Release(size_t size) = 0;
 
@@ -23,7 +23,8 @@ protected:
   ~SizeBudget() = default;
 };
 
-// Makes the routers. OnRouterMade comes when the router can be had from the document: then traffic is put on its roads.
+// Makes the routers. OnRouterMade is called once the document can hand the router out, so that traffic can be applied
+// to its roads.
 class MapRouterFactory {
 public:
   virtual std::shared_ptr<MapRouterBase> CreateMapRouter(SizeBudget& budget, int chart, RouterKind kind) = 0;

@@ -1,7 +1,9 @@
 #include "mapdata/MapsDocument.h"
 
 #include <algorithm>
+#include <cassert>
 
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/Paths.h"
 #include "core/CoreContext.h"
 #include "mapdata/AtlasBuilder.h"
@@ -131,6 +133,7 @@ void MapsDocument::NotifyChanged() { Notify(&MapsDocumentListener::OnChartsChang
 // Open charts
 
 bool MapsDocument::EnsureChartOpen(int chart) {
+  assert(IsCoreThread());
   ChartRecord* record = Record(chart);
   if (!record || !record->IsUsable()) return false;
   record->viewsLeft = kViewsKept;

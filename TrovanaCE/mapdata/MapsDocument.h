@@ -1,12 +1,12 @@
 // The one object through which the program knows its charts: which there are, which of them are open, and the sheets and
 // road graphs that were read from them.
 //
-// The charts lie in two folders, which may be one. What is known of them is kept in the atlas, a file in the second
-// folder, so that a start opens no chart. Charts are opened when a view or somebody else needs them, and closed once a
-// hundred views in a row didn't. When a file turns out to be another than the atlas says, a rescan is due: it changes the
-// places of the charts, so it waits until the frame is over and nobody holds one.
+// The charts lie in two folders, which may be the same. Their descriptions are cached in the atlas, a file in the
+// second folder, so that start-up opens no chart. A chart is opened on demand and closed after a hundred views in a row
+// that didn't need it. When a file no longer matches the atlas, a rescan is due. It changes the charts' indexes, so it
+// waits until the frame is over and no caller holds one.
 //
-// What is handed out is shared: it stays whole for whoever holds it, also when the chart is closed. Core thread only.
+// Results are shared pointers, which stay valid after their chart is closed. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ class AtlasBuilder;
 class SheetDecoder;
 class WorkSpace;
 
-// A sheet that belongs into a picture.
+// A sheet that is to be drawn in the current view.
 struct VisibleSheet {
   int chart = -1;
   uint32_t sheet = 0;
@@ -39,29 +39,31 @@ struct VisibleSheet {
 
 class MapsDocument final : public ChartTable {
 public:
-  // The work space gives the catalogue, as soon as there is one, and the measure of the device's memory.
+  // The work space supplies the catalogue, once it is loaded, and the size of the device's memory.
   MapsDocument(const WorkSpace& workSpace, std::u16string_view chartFolder, std::u16string_view mapsFolder);
   ~MapsDocument();
   MapsDocument(const MapsDocument&) = delete;
   MapsDocument& operator=(const MapsDocument&) = delete;
 
-  // At the start: takes the atlas when it fits the files, else rescans. True when it did that.
+  // Loads the atlas at start-up if it matches the files, and rescans otherwise. Returns true when it rescanned.
   bool Load();
   // Reads every chart file anew. False when the atlas couldn't be written: the charts are there, but the next start will
   // read them again.
   bool Rescan();
-  // For those who can't know whether somebody holds a chart's place. Whoever draws calls the second after each frame.
+  // Defers a rescan, for callers that can't know whether a chart index is in use. The view calls the second function
+  // after each frame to carry it out.
   void AskForRescan() { rescanDue_ = true; }
   void RescanIfAsked();
-  // False leaves the old atlas.
-  bool WriteAtlas() const;
+  // Returns false when the atlas can't be written; the old file then stays.
+  [[nodiscard]] bool WriteAtlas() const;
   // Where the atlas, the user's own layers and newer parts of charts lie. Ends with a backslash.
   const std::u16string& GetMapsFolder() const { return folders_.back(); }
 
   void AddListener(MapsDocumentListener* listener);
   void RemoveListener(MapsDocumentListener* listener);
 
-  // True when the chart is open now. It can't be when it is disabled or damaged, or its file changed.
+  // Returns true when the chart is open afterwards. It fails for a chart that is disabled or damaged, or whose file
+  // changed.
   bool EnsureChartOpen(int chart);
   // Null unless the chart is open and enabled.
   std::shared_ptr<ChartDescriptor> GetDescriptor(int chart) const;
@@ -72,22 +74,23 @@ public:
   int AddChart(std::u16string_view path);
   void SetChartEnabled(int chart, bool enabled);
 
-  // What a picture is made of. First its charts, ten at most, in the order of the table: they are opened, and those that
-  // no view needs any more are closed. Then their sheets, in the order in which they are drawn.
+  // These two select what a frame draws. The first opens the charts in view, ten at most, in table order, and closes
+  // those that no view needs any more. The second lists their sheets in drawing order.
   std::span<const int> SelectChartsForView(const MapRegion& region, uint32_t scale);
   void CollectVisibleSheets(const MapRegion& region, uint32_t scale, std::vector<VisibleSheet>& sheets);
-  // The sheet's data, read unless they are in memory. Null when they can't be.
+  // Returns the sheet's data from the cache or the file, or null when they can't be read.
   std::shared_ptr<const SheetDecoder> AcquireSheetDecoder(const VisibleSheet& sheet);
-  // The charts that a view of this place will want.
+  // Opens the charts that a view of this place will need.
   void OpenChartsAtPoint(GeoPoint point);
 
-  // The route code's graphs. Null when the chart has none, or none yet and create isn't set.
+  // The route code's factory makes the routers. A lookup returns null when the chart has no router, or when none is
+  // made yet and `create` isn't set.
   void SetRouterFactory(MapRouterFactory* factory) { routers_.SetFactory(factory); }
   std::shared_ptr<MapRouterBase> GetMapRouter(int chart, RouterKind kind, bool create);
 
-  // Drops what can be read again, of one chart or of all.
+  // Drops the cached data of one chart, or of all charts with -1.
   void FlushCaches(int chart = -1);
-  // Tells the listeners that this was done for want of memory.
+  // Tells the listeners that the caches were emptied because memory ran low.
   void NotifyChanged();
 
 private:

@@ -1,5 +1,5 @@
-// Hears what happens to the charts. Listeners take themselves off the document before they go. They may open and close
-// charts, but not rescan.
+// Receives events about the charts. A listener must unsubscribe before it is destroyed. It may open and close charts,
+// but must not rescan.
 #pragma once
 
 class MapsDocumentListener {

@@ -16,14 +16,14 @@ class SheetDecoder;
 
 class SheetCache {
 public:
-  // The cache calls droppedAll after it let go of every sheet at once: ever new sheets leave the heap in pieces, and so it
-  // heals.
+  // The cache calls droppedAll after it has dropped every sheet at once. It does that now and then, because loading
+  // ever new sheets fragments the heap.
   SheetCache(size_t limit, std::function<void()> droppedAll) : limit_(limit), droppedAll_(std::move(droppedAll)) {}
 
-  // What is asked for from now on belongs to a new picture, around this place.
+  // Begins a new frame around this centre. The sheets that are asked for from now on count as in view.
   void BeginView(MapPoint centre);
 
-  // The sheet, read unless it is there. Null when the chart has no such sheet or it is damaged, which is remembered.
+  // Returns the sheet, reading it if it isn't cached. Returns null for a missing or damaged sheet, and remembers that.
   std::shared_ptr<const SheetDecoder> Get(const ChartDescriptor& descriptor, int chart, uint32_t sheet);
 
   // Forgets the sheets of a chart, or all with -1.

@@ -1,5 +1,5 @@
-// The routers of the charts. They tell what memory they take; past a limit that depends on the device's, the routers of
-// the chart not used for longest go, unless somebody holds one. Core thread only.
+// Caches the routers of the charts, which report their memory use. Above a limit that depends on the device's memory,
+// the routers of the least recently used chart are evicted, unless they are in use. Core thread only.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 
 class SizeBoundedCache final : public SizeBudget {
 public:
-  // 0 when the device's memory isn't known.
+  // Pass 0 when the size of the device's memory isn't known.
   explicit SizeBoundedCache(uint32_t deviceMemory);
   ~SizeBoundedCache() { Flush(-1); }
 

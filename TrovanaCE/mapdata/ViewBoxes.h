@@ -24,7 +24,7 @@ public:
   const MapRect* end() const { return boxes_.data() + count_; }
   size_t size() const { return count_; }
 
-  // Edges don't count.
+  // True when a box overlaps the rectangle. Sharing only an edge doesn't count.
   bool Touch(const MapRect& rect) const {
     return Overlap(rect, boxes_[0]) || (count_ == 2 && Overlap(rect, boxes_[1]));
   }

@@ -1,4 +1,4 @@
-// How long the pictures of a map take on this device, in ms. Animations are made of as many as it can draw.
+// Tracks how long the map's frames take on this device, in ms, so that animations use as many frames as it can draw.
 #pragma once
 
 #include <algorithm>
@@ -7,8 +7,10 @@
 #include "View/MapLayer.h"
 #include "platform/Clock.h"
 
-// Pictures that come quicker only cost power.
+// The shortest time between frames. Drawing more often would only cost power.
 constexpr uint32_t kPictureMs = 16;
+// A device counts as fast when a full frame takes less than this.
+constexpr uint32_t kFastFrameMs = 10;
 
 // Waits until so much time has passed since the tick.
 inline void WaitSince(uint32_t tick, uint32_t ms) {
@@ -18,7 +20,7 @@ inline void WaitSince(uint32_t tick, uint32_t ms) {
 
 class FrameTimes {
 public:
-  // The style scale is 0 where it was the camera's own.
+  // Records a frame's duration. The style scale is 0 when the frame used the camera's own.
   void Add(UpdateLevel level, uint32_t ms, uint32_t styleScale) {
     if (level == kQuickFrame) {
       quick_ = Follow(quick_, ms, 50);
@@ -35,18 +37,18 @@ public:
     }
   }
 
-  // Full pictures are so quick that there is no need for rough ones. A single slow one changes nothing: names must not
-  // come and go while the map moves.
-  bool IsFast() const { return std::min(full_, fullBefore_) < 10; }
-  // Of a quick picture at the scales that a long zoom spends most of its time at.
+  // True when full frames are fast enough to make quick frames needless. A single slow frame doesn't change the answer,
+  // since names must not flicker while the map moves.
+  bool IsFast() const { return std::min(full_, fullBefore_) < kFastFrameMs; }
+  // Returns the duration of a quick frame at the scales where a long zoom spends most of its time.
   uint32_t MiddleMs() const { return middle_; }
-  // How many pictures an animation is made of.
+  // Returns how many frames an animation of this duration gets.
   uint32_t StepsIn(uint32_t ms) const { return std::min(ms / std::max(quick_ / 2 + 1, kPictureMs), 30u); }
 
 private:
   static constexpr uint32_t kUnknown = 500;
 
-  // One slow picture counts only in part.
+  // Smooths the estimate, so that one slow frame counts only in part.
   static uint32_t Follow(uint32_t known, uint32_t ms, uint32_t floor) {
     const uint32_t limit = std::max(known + known / 2, floor);
     return ms <= limit ? ms + 1 : limit;

@@ -21,7 +21,7 @@ public:
   void OnMouseUp(ScreenPoint at);  // returns when the map has come to rest
 
   void BeginPinch();
-  // Factor and turn count from the beginning, the point lies between the fingers.
+  // The scale factor and the turn are relative to the start of the pinch. The point lies between the fingers.
   void Pinch(ScreenPoint at, double scaleFactor, double turnDeg);
   void EndPinch() { kind_ = kOver; }
   bool IsPinching() const { return kind_ == kPinching; }
@@ -30,7 +30,7 @@ public:
   // Whether the last press moved the map, and so was no tap.
   bool HasMoved() const { return moved_; }
   uint32_t LastEventTick() const { return eventTick_; }
-  // Otherwise panning flattens the view.
+  // Unless the pitch is kept, panning flattens the view.
   void SetKeepPitch(bool keep) { keepPitch_ = keep; }
   bool KeepsPitch() const { return keepPitch_; }
 
@@ -42,7 +42,7 @@ private:
     uint32_t tick = 0;
   };
 
-  // What a step of the finger does; false when nothing.
+  // Each of these applies one movement of the finger, and returns false when it changed nothing.
   bool Turn(ScreenPoint at);
   bool Tilt(ScreenPoint at);
   bool Pan(ScreenPoint at);

@@ -14,25 +14,25 @@ class TrScaleTable {
 public:
   explicit TrScaleTable(const ParamXml& catalog);
 
-  // What zooming one step leads to, from any scale; none at the end.
+  // These return the scale one zoom step away from any scale, or nothing at the end of the table.
   std::optional<uint32_t> NextSmaller(uint32_t scale) const;
   std::optional<uint32_t> NextLarger(uint32_t scale, uint32_t largestChart) const;
   uint32_t MinScale() const { return scales_.front(); }
   uint32_t MaxZoomOut(uint32_t largestChart) const;
 
-  // The same for tilts, in degrees. The first one is flat.
+  // These step through the tilts in the same way, in degrees. The first tilt is flat.
   std::optional<uint32_t> NextPitchUp(double pitchDeg) const;
   std::optional<uint32_t> NextPitchDown(double pitchDeg) const;
   uint32_t MaxPitch() const { return pitches_.back(); }
 
-  // What a view shows that has to show a house, a street...
+  // The scales at which a view shows a house, a street and so on.
   uint32_t build;
   uint32_t street;
   uint32_t town;
   uint32_t region;
   uint32_t country;
   uint32_t overview;
-  // From here on zooming out flattens the view.
+  // Zooming out beyond this scale flattens the view.
   uint32_t zeroPitch;
 
 private:

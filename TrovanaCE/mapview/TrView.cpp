@@ -1,9 +1,11 @@
 #include "mapview/TrView.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <exception>
 
+#include "TrUtils/CoreThread.h"
 #include "TrUtils/ErrorLog.h"
 #include "View/MapRenderer.h"
 #include "View/OnlinePoiLayer.h"
@@ -122,6 +124,7 @@ void TrView::UpdateScreenAnchor() {
 // Pictures
 
 void TrView::Update(UpdateLevel level, bool repaint, uint32_t styleScale) {
+  assert(IsCoreThread());
   if (!device_) return;
   try {
     if (!BeginUpdate(level)) return;

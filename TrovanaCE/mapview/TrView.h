@@ -4,8 +4,8 @@
 // Update draws a picture into the view's device and has the window show it. A second device keeps a copy of the last full
 // picture, without what lies over the map, so that a dialog that closes costs no drawing.
 //
-// Animations run inside the call that begins them: picture after picture, as quickly as they come, until the camera is
-// exactly where it was to go. Whoever touches the screen meanwhile cuts them short, by EventQueue::BeginAnimation.
+// Animations run inside the call that starts them, frame after frame, until the camera is exactly at its target. A
+// touch on the screen cuts them short; see EventQueue::BeginAnimation.
 //
 // A view without a device draws nothing, and one without charts can't be dragged. Nothing here throws. Core thread only.
 #pragma once
@@ -30,7 +30,7 @@ class TrMapRenderer;
 class TrOnlinePoiLayer;
 class TrScene3D;
 
-// How an animated move goes.
+// The options of an animated camera move.
 struct CameraMove {
   uint32_t durationMs = 0;
   UpdateLevel steps = kQuickFrame;  // the pictures on the way
@@ -39,7 +39,7 @@ struct CameraMove {
   uint32_t stepCount = 0;   // 0: as many as the device draws in that time, 30 at most
 };
 
-// What keys do to a view, by the numbers that the key table has.
+// The commands that keys give a view. The values are those of the key table.
 enum class ViewCommand : int32_t {
   kRight = 1,
   kLeft,
@@ -55,7 +55,7 @@ enum class ViewCommand : int32_t {
 
 class TrView : public TickListener, public SceneHost {
 public:
-  // Registers with the work space, which must outlive it. Everything else may come later.
+  // The view registers with the work space, which must outlive it. Maps and devices may be set later.
   explicit TrView(WorkSpace& workSpace);
   ~TrView() override;
   TrView(const TrView&) = delete;
@@ -63,23 +63,24 @@ public:
 
   // ---- What it draws, and where
   virtual void SetMapContext(MapsDocument* maps);  // null: no charts
-  // The device to draw into, new or with a new size; the map then covers it.
+  // Sets the device to draw into, or reports its new size. The map then covers the whole device.
   virtual void OnResize(MapOutputDevice& device);
-  // The device for copies. False, and none is kept, when it has another size than the first.
+  // Sets the device that keeps a copy of the last full frame. Returns false, and keeps no copy, when its size differs
+  // from the drawing device's.
   bool SetDevice(MapOutputDevice& copies);
   // The map may cover a part of the device. `mapScreen` is false when it belongs to a dialog.
   void SetViewRect(const MapRect& rect, bool mapScreen);
   MapOutputDevice* GetDevice() const { return device_; }
   const MapRect& GetViewRect() const { return viewRect_; }
   bool IsMapScreen() const { return mapScreen_; }
-  // A size in inches that counts instead of the measured density; see MapOutputDevice.
+  // Sets a screen size in inches that overrides the measured density; see MapOutputDevice.
   bool SetScreenDiagonal(double inches);
 
   // ---- Pictures
   // The style scale tells which objects and styles the map shows; 0 is the camera's own scale.
   void Update(UpdateLevel level, bool repaint = true, uint32_t styleScale = 0);
   uint32_t LastUpdateTick() const { return lastUpdateTick_; }
-  // Settings of the picture: they show in the next one.
+  // Changes to the drawing parameters show in the next frame.
   TrDrawParams& Params() { return params_; }
   const TrDrawParams& Params() const { return params_; }
   TrMapRenderer& Renderer() { return *renderer_; }
@@ -91,22 +92,23 @@ public:
   CameraState GetCameraState() const { return camera_.GetState(); }
   const TrScaleTable& Scales() const { return scales_; }
   uint32_t LargestChartScale() const;  // for the table; 0 without charts
-  // False, and nothing changes, for a centre without charts around or a pitch that the table doesn't reach; with `check`
-  // also for a centre outside of all charts or a scale outside the table. Without a centre everything is accepted.
+  // Returns false, and changes nothing, for a centre with no chart nearby or a pitch beyond the table. With `check` it
+  // also refuses a centre outside all charts and a scale outside the table. A change without a centre is always
+  // accepted.
   bool SetCamera(const CameraChange& change, bool check = true);
-  // The pitch that the user likes where the map isn't flat anyway; none until he has tilted it.
+  // Returns the pitch that the user chose for scales where the map isn't flat, or nothing before the first tilt.
   std::optional<double> GetUserPitch() const { return userPitch_; }
   void SetUserPitch(double pitchDeg) { userPitch_ = pitchDeg; }
 
   bool IsInAtlas(GeoPoint centre) const;
 
   // ---- Animated moves
-  // False when it was cut short, and then the camera is at its target as well, or for a centre outside of all charts, and
-  // then it hasn't moved. Without any charts every centre is accepted.
+  // Returns false when the move was cut short, which still leaves the camera at its target. It also returns false,
+  // without moving, for a centre outside all charts. Without any charts every centre is accepted.
   bool MoveCamera(const CameraChange& target, const CameraMove& move);
-  // To another centre, in a high arc when it is far away.
+  // Flies to another centre, zooming out on the way when it is far.
   void FlyTo(const CameraChange& target, uint32_t durationMs);
-  // Zooms on until somebody touches the screen or lets go of it.
+  // Keeps zooming until the user touches the screen or lets go of it.
   void LongZoom(bool in);
   void ZoomIn();
   void ZoomOut();
@@ -123,7 +125,7 @@ public:
   virtual void OnMouseDown(int x, int y) { gestures_.OnMouseDown({x, y}); }
   virtual void OnMouseMove(int x, int y) { gestures_.OnMouseMove({x, y}); }
   virtual void OnMouseUp(int x, int y) { gestures_.OnMouseUp({x, y}); }
-  // Two fingers. The caller draws.
+  // These handle a pinch of two fingers. The caller draws the frames.
   void OnZoomGestureBegin() { gestures_.BeginPinch(); }
   void OnZoomGesture(int x, int y, double scaleFactor, double turnDeg) {
     gestures_.Pinch({x, y}, scaleFactor, turnDeg);
@@ -131,23 +133,24 @@ public:
   void OnZoomGestureEnd() { gestures_.EndPinch(); }
   TrGestureParams& Gestures() { return gestures_; }
 
-  // A full picture follows once the map has been still for a while.
+  // Draws a full frame once the map has been still for a while.
   void OnTick(uint32_t tick) override;
 
   // ---- For a view that builds on this one
   enum UserMove : unsigned { kScaleMoved = 1, kCentreMoved = 2, kRotationMoved = 4, kPitchMoved = 8 };
-  // The user changed the camera.
+  // Called when the user has changed the camera. `what` holds UserMove bits.
   virtual void OnUserMoved(unsigned /*what*/) {}
-  // A tap on the middle of the lower edge.
+  // Called for a tap on the middle of the lower edge.
   virtual void OnBottomTap() {}
-  // While a screen has the map for showing something else, what moves by itself isn't drawn.
+  // This is set while a screen borrows the map to show something else. Things that move by themselves aren't drawn
+  // then.
   void SetUserMove(bool on) { userMove_ = on; }
 
 protected:
-  // Before and after each picture. False: there is none.
+  // These are called before and after each frame. BeginUpdate returns false to skip the frame.
   virtual bool BeginUpdate(UpdateLevel) { return true; }
   virtual void EndUpdate() {}
-  // Parts of the picture, from the ground up.
+  // These draw the layers of a frame, from the ground up.
   virtual void DrawRoute() {}
   void DrawRouteManager() override {}
   virtual void DrawOverlays() {}
@@ -157,7 +160,7 @@ protected:
 
   bool IsUserMove() const { return userMove_; }
 
-  // The next frame is drawn anew, even if it only was to be restored.
+  // Invalidates the saved copy, so that the next frame is drawn anew even if it was only to be restored.
   void ForgetCopy() { copyValid_ = false; }
 
   WorkSpace& GetWorkSpace() { return workSpace_; }

@@ -19,7 +19,7 @@ struct ViewParams {
   uint32_t leanMs;
   uint32_t shiftMs;
   uint32_t northUpMs;  // before a long zoom
-  // A long zoom takes larger steps where pictures take longer.
+  // A long zoom takes larger steps on devices where frames take longer.
   uint32_t longZoomMinMs;
   uint32_t longZoomMaxMs;
   double longZoomMinStep;
@@ -35,7 +35,8 @@ struct ViewParams {
   double smallScreen;
   double coarseScreen;
 
-  // A device is slow when the trial run of a new view takes longer. It leaves out what lies further back than this.
+  // A device counts as slow when the trial run of a new view takes longer than this. A slow device leaves out what lies
+  // beyond the depth that follows.
   uint32_t slowDeviceMs;
   double slowDeviceDepthScale;
 

@@ -17,7 +17,8 @@ class TrMapScreen;
 class TrNavPanels;
 class jRouteManager;
 
-// Hears of a new size of the map's picture, and of taps on the middle of its lower edge; both tell the size.
+// A listener is told of a new size of the map's picture, and of taps on the middle of its lower edge. Both calls pass
+// the size.
 class ViewListener {
 public:
   virtual ~ViewListener() = default;

@@ -21,7 +21,7 @@ public:
 
 class SrvProtProcessManager final : public TaskScheduler {
 public:
-  // Both must outlive it.
+  // The scheduler and the logger must outlive the manager.
   SrvProtProcessManager(TaskScheduler& root, HistoryLogger& logger);
   ~SrvProtProcessManager() override;
 

@@ -21,7 +21,7 @@ public:
   // False without a file; then there are no keys.
   bool Load();
   // False leaves the old file.
-  bool Save() const;
+  [[nodiscard]] bool Save() const;
 
   const HotKey* Find(uint32_t key) const;
   std::map<uint32_t, HotKey>& Keys() { return keys_; }

@@ -19,7 +19,7 @@ public:
   bool Load(std::u16string_view path);
   bool Parse(std::u16string_view text, std::u16string_view nameForLog);
 
-  // Limits apply to what the file says, not to the default; the maximum has the last word.
+  // The limits apply to the file's value, not to the default. Where they contradict each other, the maximum wins.
   double ReadParamDouble(std::u16string_view section, std::u16string_view key, double byDefault, double minimum,
                          double maximum) const;
   uint32_t ReadParamUInt(std::u16string_view section, std::u16string_view key, uint32_t byDefault, uint32_t minimum,
@@ -29,7 +29,7 @@ public:
   // Null when the key is absent.
   std::u16string_view GetParamText(std::u16string_view section, std::u16string_view key) const;
 
-  // For sections that are more than keys.
+  // Gives access to the tree, for sections that hold more than keys.
   const XmlTree& GetTree() const { return tree_; }
 
 private:

@@ -24,10 +24,10 @@ public:
 
   // --- Loading, by the catalogue. The stamp tells versions of the dictionary apart.
   bool ParseText(std::u16string_view text, uint32_t stamp);
-  // As it was saved; false when there is nothing of this stamp.
+  // Loads a saved dictionary. Returns false when the file doesn't have one of these stamps.
   bool LoadSaved(std::u16string_view path, std::initializer_list<uint32_t> stamps);
   // Writes the file when a flag changed since the last time. False when that fails.
-  bool Save(std::u16string_view path);
+  [[nodiscard]] bool Save(std::u16string_view path);
 
   // --- Elements
   int32_t FindObjByCode(uint32_t code) const { return Find(u"obj", u"code", static_cast<int32_t>(code)); }
@@ -36,7 +36,7 @@ public:
   int32_t FindAttrDef(uint32_t code) const { return Find(u"attrDef", u"code", static_cast<int32_t>(code)); }
   int32_t FindAttrDefByAcron(std::u16string_view acronym) const { return Find(u"attrDef", u"acron", acronym); }
 
-  // What is absent gives a null text or the value behind the operation.
+  // For a missing attribute these return a null text, or the default noted beside the function.
   std::u16string_view GetName(int32_t node) const { return tree_.Value(tree_.FindAttr(node, u"name")); }
   std::u16string_view GetAcron(int32_t node) const { return tree_.Value(tree_.FindAttr(node, u"acron")); }
   uint16_t GetCode(int32_t node) const;    // kNoCode
@@ -86,7 +86,7 @@ public:
   // Switches a class, or a category with everything below it.
   bool SetGroupFlag(int32_t node, const Group& group, bool on);
   void SetGroupAll(const Group& group, bool on);
-  // Searches needn't ask for classes: nobody switched one off since all were switched on.
+  // True when searches needn't filter by class, because none was switched off since all were switched on.
   bool IsAllSearched() const { return allSearched_; }
 
   // Marks the classes that maps in use have objects of, and the categories above them, on top of those marked before.

@@ -7,7 +7,9 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/Strings.h"
 
-TrResCatalog::~TrResCatalog() { SaveDictionaries(); }
+TrResCatalog::~TrResCatalog() {
+  if (!SaveDictionaries()) LogText("Saving the dictionaries failed");
+}
 
 bool TrResCatalog::Load(std::u16string_view packagePath, std::u16string_view programFolder,
                         std::u16string_view resourceFolder) {

@@ -29,11 +29,11 @@ public:
   TrDictionary* GetDictionary(std::u16string_view topic);
 
   // Keeps what users switched since the last time. False when a file could not be written.
-  bool SaveDictionaries();
+  [[nodiscard]] bool SaveDictionaries();
   // After the icons changed: every presentation looks its bitmaps up again.
   void ResetStyles();
 
-  // Both or none; 0x00BBGGRR.
+  // Gets both background colours as 0x00BBGGRR, or returns false when either is missing.
   bool GetDayNightBackground(uint32_t& day, uint32_t& night) const;
   // Null when there is none.
   std::u16string_view GetOverviewMapFile() const;

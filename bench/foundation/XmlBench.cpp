@@ -2,6 +2,7 @@
 // the cache file against parsing, and look-ups in the index.
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <pugixml.hpp>
 #include <string>
 
@@ -48,7 +49,7 @@ const Bench xml([] {
   XmlTree tree;
   tree.ParseText(text, u"skin");
   tree.BuildIndex();
-  tree.SaveBinary(u"\\Navi\\skin.bxml");
+  if (!tree.SaveBinary(u"\\Navi\\skin.bxml")) std::abort();
   const auto load = [] {
     XmlTree loaded;
     return loaded.LoadBinary(u"\\Navi\\skin.bxml") ? loaded.Count() : 0;

@@ -181,7 +181,7 @@ TEST(IniStoreTest, AKillLeavesAWholeFile) {
         store.SetInt(u"a", i);
         store.SetString(u"m", std::u16string(5000, u'x'));
         store.SetInt(u"z", i);
-        store.Save();
+        if (!store.Save()) _exit(1);
       }
     }
     ASSERT_GT(child, 0);

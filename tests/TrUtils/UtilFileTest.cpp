@@ -97,7 +97,7 @@ TEST(UtilFileTest, SavesOfSeveralProcessesDoNotMix) {
         if (!file.OpenWrite(path)) return 1;
         for (int part = 0; part < 50; ++part) {
           file.Write(std::string(100, static_cast<char>('a' + i)).data(), 100);
-          file.Flush();
+          (void)file.Flush();  // Only the state of the file afterwards matters here.
         }
         if (!file.Close()) return 2;
         const std::string text = Read(path);

@@ -38,137 +38,35 @@ class TestSheet {
 public:
   using Places = std::vector<ScreenPoint>;
 
-  void Area(const std::vector<Places>& rings, const std::vector<Value>& values) {
-    std::vector<std::pair<uint32_t, uint32_t>> elements;
-    for (Places ring : rings) {
-      ring.push_back(ring.front());
-      elements.emplace_back(writer.AddGeometry(ToSheet(ring)), SheetPart::kBeginsRing);
-    }
-    Add(values);
-    writer.AddLineOrArea(SheetObjectRecord::kArea, kAreaClass, elements);
-  }
-  void Line(const Places& line, const std::vector<Value>& values, MapClass objectClass = kLineClass) {
-    Elements({line}, 0, values, objectClass);
-  }
+  void Area(const std::vector<Places>& rings, const std::vector<Value>& values);
+  void Line(const Places& line, const std::vector<Value>& values, MapClass objectClass = kLineClass);
   // Heights are tenths of a metre.
-  void Bridge(const Places& line, const std::vector<int16_t>& heights, const std::vector<Value>& values) {
-    const uint32_t geometry = writer.AddGeometry(ToSheet(line), heights);
-    writer.info.highest = std::ranges::max(heights);
-    Add(values);
-    writer.AddLineOrArea(SheetObjectRecord::kLine | SheetObjectRecord::kHasHeights, kLineClass, {{geometry, 0}});
-  }
+  void Bridge(const Places& line, const std::vector<int16_t>& heights, const std::vector<Value>& values);
   // One line of several elements, all with these flags of SheetPart.
   void Elements(const std::vector<Places>& lines, uint32_t flags, const std::vector<Value>& values,
-                MapClass objectClass = kLineClass) {
-    std::vector<std::pair<uint32_t, uint32_t>> elements;
-    for (const Places& line : lines) elements.emplace_back(writer.AddGeometry(ToSheet(line)), flags);
-    Add(values);
-    writer.AddLineOrArea(SheetObjectRecord::kLine, objectClass, elements);
-  }
-  void Point(ScreenPoint place, const std::vector<Value>& values, MapClass objectClass = kLabelClass) {
-    Add(values);
-    writer.AddPointObject(objectClass, ToSheet({place})[0]);
-  }
+                MapClass objectClass = kLineClass);
+  void Point(ScreenPoint place, const std::vector<Value>& values, MapClass objectClass = kLabelClass);
 
   SheetWriter writer;
 
 private:
-  static std::vector<PlanePoint> ToSheet(const Places& places) {
-    std::vector<PlanePoint> points;
-    for (const ScreenPoint p : places) points.push_back({(p.x - kMapWidth / 2) * 10, (p.y - kMapHeight / 2) * 10});
-    return points;
-  }
-  void Add(const std::vector<Value>& values) {
-    for (const Value& value : values) {
-      if (value.text.empty()) {
-        writer.AddAttribute(value.code, SheetValueType::kUint32, static_cast<uint32_t>(value.number));
-      } else {
-        writer.AddText(value.code, value.text);
-      }
-    }
-  }
+  static std::vector<PlanePoint> ToSheet(const Places& places);
+  void Add(const std::vector<Value>& values);
 };
 
 class TestMap : public SceneHost {
 public:
-  explicit TestMap(std::vector<SheetSketch> sheets, bool roadsClassified = true) {
-    constexpr std::u16string_view kStyles =
-        u"\uFEFF<p><defaults SizeTxt=\"4\" ColorBkgNight=\"0\" ColorForNight=\"0\"/><obj CodeObj=\"7\">"
-        u"<var AttrCond=\"0\" SclMin=\"0\" SclMax=\"99999\"><s><line Width=\"8\" ColorBkg=\"0x00FC00\" "
-        u"ColorFor=\"0xF80000\"/></s></var></obj></p>";
-    constexpr std::u16string_view kClasses =
-        u"\uFEFF<d><objects><category acron=\"MAPOBJ\" flags=\"0b0\"><obj acron=\"_LINE_\" code=\"7\" "
-        u"flags=\"0b0\"/></category></objects></d>";
-    constexpr std::u16string_view kCatalog =
-        u"\uFEFF<r><presentation Topic=\"TrMap\" FileName=\"styles.xml\"/><dictionary Topic=\"TrMap\" "
-        u"FileName=\"classes.xml\"/></r>";
-    const auto bytes = [](std::u16string_view text) {
-      return std::string(reinterpret_cast<const char*>(text.data()), text.size() * 2);
-    };
-    WriteTestZip(
-        device_.Root() + "/Navi/Resources.rsr",
-        {{"ResCatalog.xml", bytes(kCatalog)}, {"styles.xml", bytes(kStyles)}, {"classes.xml", bytes(kClasses)}});
-    catalog_.Load(u"\\Navi\\Resources.rsr", u"\\Navi", u"\\Navi");
-
-    FontBuilder fonts;
-    fonts.faces.push_back({.name = u"Tahoma", .variants = {{{u'\0', FontBuilder::Box(128, 0, 0, 128, 256)}}}});
-    fonts_ = jFontSet::Read(fonts.Bytes());
-    workSpace_.fonts = fonts_.get();
-    workSpace_.resCatalog = &catalog_;
-    device.Init(workSpace_, kMapWidth, kMapHeight, 10);
-
-    std::filesystem::create_directory(device_.Root() + "/Maps");
-    const Bytes chart =
-        BuildChart({.box = {29, 59.5, 31, 60.5}, .sheets = std::move(sheets), .roadsClassified = roadsClassified});
-    std::ofstream(device_.Root() + "/Maps/test.trmap", std::ios::binary)
-        .write(reinterpret_cast<const char*>(chart.data()), static_cast<std::streamsize>(chart.size()));
-    maps_ = std::make_unique<MapsDocument>(workSpace_, u"\\Maps", u"\\Maps");
-    maps_->Load();
-    renderer = std::make_unique<TrMapRenderer>(catalog_, *this, scene);
-    renderer->SetMapsDocument(maps_.get());
-
-    camera.SetPixelsPerMm(10);
-    camera.SetScreenAnchor({kMapWidth / 2, kMapHeight / 2});
-    camera.SetState({.scale = 10000, .centre = kMapCentre});
-    params.unitMm = 0.8;
-    params.roadUnit = 1;
-    params.labelMargin = 0;
-    params.textBackground = kNoColor;
-  }
+  explicit TestMap(std::vector<SheetSketch> sheets, bool roadsClassified = true);
   explicit TestMap(const TestSheet& sheet, bool roadsClassified = true)
       : TestMap({SheetSketch{.name = "sheet", .content = sheet.writer.Build()}}, roadsClassified) {}
 
   void Draw(UpdateLevel level = kFullFrame, const MapRect& view = {0, 0, kMapWidth, kMapHeight},
-            uint32_t ground = kGround) {
-    params.level = level;
-    params.viewRect = view;
-    params.drawRect = {view.left - 30, view.top - 30, view.right + 30, view.bottom + 30};
-    params.flatRect = params.drawRect;
-    params.tilted = camera.Perspective().IsOn();
-    if (params.tilted) camera.Perspective().SetupForView(params.viewRect, params.drawRect, params.flatRect);
-    params.scale = params.styleScale = camera.GetState().scale;
-    grid.SetRect(params.viewRect);
-    device.SetUnitScale(params.unitMm);
-    device.Graphics().Clear(ground);
-    device.SetClip(view);
-    scene.BeginFrame(device, params, camera);
-    renderer->Draw(device, params, camera, grid);
-  }
+            uint32_t ground = kGround);
   uint32_t At(int x, int y) { return PixelToColor(device.Graphics().GetRow(y)[x]); }
   // Of a colour, in the picture or a part of it.
-  int Count(uint32_t color, const MapRect& part = {0, 0, kMapWidth, kMapHeight}) {
-    int count = 0;
-    for (int y = part.top; y < part.bottom; ++y) {
-      for (int x = part.left; x < part.right; ++x) count += device.Graphics().GetRow(y)[x] == ColorToPixel(color);
-    }
-    return count;
-  }
+  int Count(uint32_t color, const MapRect& part = {0, 0, kMapWidth, kMapHeight});
 
-  void DrawScene() override {
-    ++sceneCalls;
-    if (drawRoute) drawRoute();
-    scene.Draw();
-  }
+  void DrawScene() override;
   void DrawRouteManager() override {}
 
   TrCamera camera;

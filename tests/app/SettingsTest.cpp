@@ -299,7 +299,7 @@ TEST_F(Settings, ASaveWritesOnceAndAFailedOneIsTriedAgain) {
 }
 
 TEST(StartLanguage, IsTheFirstThatTheSkinHas) {
-  struct : AppScreens {
+  struct : TrApplication {
     std::vector<SkinLanguage> GetLanguages() const override {
       return {{25966, u"en", u"English"}, {29301, u"ru", u"Русский"}};
     }

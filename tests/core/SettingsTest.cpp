@@ -82,7 +82,7 @@ class SettingsFiles : public testing::Test {
 protected:
   SettingsFiles() {
     const std::u16string_view nothing = u"!\n";
-    WriteWholeFile(ProgramPath(u"empty.ini"), nothing.data(), nothing.size() * 2);
+    EXPECT_TRUE(WriteWholeFile(ProgramPath(u"empty.ini"), nothing.data(), nothing.size() * 2));
     IniOpen(u"empty.ini");
     IniStore::Instance().Load();
   }

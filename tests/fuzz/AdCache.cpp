@@ -37,7 +37,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   Damage damage(data, size);
   for (const auto& [path, sound] : files) {
     const Damage::Bytes bytes = damage.Apply(sound);
-    WriteWholeFile(path, bytes.data(), bytes.size());
+    if (!WriteWholeFile(path, bytes.data(), bytes.size())) std::abort();
   }
 
   AdvDinPoiLayer layer(nullptr, kFolder);

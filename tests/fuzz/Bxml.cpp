@@ -14,7 +14,7 @@ std::vector<uint8_t> GoodFile() {
   tree.TypeDecimal({u"code"});
   tree.TypeDouble({u"w"});
   tree.BuildIndex();
-  tree.SaveBinary(kPath);
+  if (!tree.SaveBinary(kPath)) std::abort();
   std::vector<uint8_t> bytes;
   ReadWholeFile(kPath, bytes);
   return bytes;

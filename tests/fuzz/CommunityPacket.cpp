@@ -56,7 +56,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const ByteSpan bytes(data + 1, size - 1);
   const size_t choice = data[0] % 16;
   const std::u16string file = choice < std::size(kFiles) ? ProgramPath(kFiles[choice]) : u"";
-  if (!file.empty()) WriteWholeFile(file, bytes.data(), bytes.size());
+  if (!file.empty() && !WriteWholeFile(file, bytes.data(), bytes.size())) std::abort();
 
   TaskScheduler root;
   SrvProtProcessManager manager(root, logger);

@@ -16,7 +16,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         {maps.GetMapIdentities(), {land.Records().begin(), land.Records().end()}, BuildLegs(maps, {points})});
   }();
   const std::vector<uint8_t> file = Damage(data, size).Apply(good);
-  WriteWholeFile(u"\\Navi\\rmstate.bin", file.data(), file.size());
+  if (!WriteWholeFile(u"\\Navi\\rmstate.bin", file.data(), file.size())) std::abort();
   land.Restart();
   if (file == good && !land.manager->IsRoute()) __builtin_trap();
   land.manager->Legend();

@@ -38,7 +38,7 @@ struct Device : MapFolder {
     sketch.version = 0;
     Write("land.trmap", sketch);
     const std::string hosts = "jams=a\npassages=a\ncatalog=a\nitems=a\nrelay=a\n";
-    WriteWholeFile(ProgramPath(u"servers.ini"), hosts.data(), hosts.size());
+    if (!WriteWholeFile(ProgramPath(u"servers.ini"), hosts.data(), hosts.size())) std::abort();
     start.emplace();
   }
   std::optional<Start> start;

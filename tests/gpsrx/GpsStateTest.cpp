@@ -92,7 +92,7 @@ TEST_F(GpsStateTest, LogsOnlyWhenAskedTo) {
   catalog.Load(u"\\none", u"\\Navi\\", u"\\Navi\\");
   for (const bool isAsked : {false, true}) {
     const std::u16string_view trace = u"\uFEFF<t><location AllowLog=\"2\"/></t>";
-    if (isAsked) WriteWholeFile(ProgramPath(u"trace.xml"), trace.data(), trace.size() * 2);
+    if (isAsked) { EXPECT_TRUE(WriteWholeFile(ProgramPath(u"trace.xml"), trace.data(), trace.size() * 2)); }
     state.emplace(&catalog);
     Fix(0);
     Fix(1);

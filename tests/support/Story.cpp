@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "LibMain/CoreStartup.h"
+#include "TrUtils/CoreThread.h"
 #include "core/CoreLoop.h"
 #include "core/HostCommandQueue.h"
 #include "core/TrApp.h"
@@ -83,8 +84,11 @@ void Story::OnIdle() {
     timeLeftMs_ -= step;
     return clock_.Advance(step);
   }
-  testTurn_.release();
-  coreTurn_.acquire();
+  {
+    const CoreThreadParked parked;
+    testTurn_.release();
+    coreTurn_.acquire();
+  }
   if (action_) std::exchange(action_, nullptr)();
 }
 

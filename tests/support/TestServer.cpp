@@ -16,7 +16,8 @@ TestServer::TestServer(const std::filesystem::path& folder) : Server(navserv::Al
 
 void TestServer::TellDevice() const {
   const std::string text = HostsText();
-  WriteWholeFile(ProgramPath(u"servers.ini"), text.data(), text.size());
+  // A failure is logged, and the test notices when no client reaches the server.
+  (void)WriteWholeFile(ProgramPath(u"servers.ini"), text.data(), text.size());
 }
 
 void TestServer::Put(const std::string& name, std::string_view content) const {

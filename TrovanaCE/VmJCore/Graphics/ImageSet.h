@@ -19,10 +19,10 @@
 
 class ChartSource;
 
-// How a cache keeps a bitmap. Whoever shows it holds it too, and so it outlives a cache that is emptied meanwhile.
+// A cached bitmap. Its users share the ownership, so it survives when the cache is emptied.
 using ImageSlot = std::shared_ptr<jBitmap>;
 
-// As the map's draw parameters number them.
+// The palette modes, numbered as in the map's draw parameters.
 constexpr int kDayPalette = 1;
 constexpr int kNightPalette = 2;
 

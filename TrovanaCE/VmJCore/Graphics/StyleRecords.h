@@ -61,7 +61,7 @@ struct IconStyle {
   int32_t margin = 0;
   uint8_t opacity = 0;  // 0 is opaque, too
 
-  // By MeasureIcon.
+  // MeasureIcon fills these fields.
   PlacedBox placed = {};
   int16_t width = 0;
   int16_t height = 0;
@@ -105,7 +105,7 @@ struct TextStyle {
   std::u16string_view text = {};
   int32_t attribute = 0;
 
-  // By PlaceText.
+  // PlaceText fills these fields.
   PlacedBox placed = {};
   ScreenPoint textOffset = {};  // room for halo and slanted letters
 };

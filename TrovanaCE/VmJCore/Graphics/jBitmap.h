@@ -30,7 +30,7 @@ public:
   // What a picture shows there, cut at its edges: 16 bits a pixel. False when nothing lies inside.
   bool GrabFromContext(const jGraphics& g, int x, int y, int width, int height);
   // As a BMP file, 5 bits a channel when there are 16 a pixel. False when it couldn't be written.
-  bool SaveToFile(std::u16string_view path) const;
+  [[nodiscard]] bool SaveToFile(std::u16string_view path) const;
 
   bool IsEmpty() const { return pixels_.Empty(); }
   int GetWidth() const { return width_; }

@@ -60,7 +60,7 @@ public:
   const MapRect& GetClip() const { return clip_; }
 
   void Clear(uint32_t color);
-  // The part that both pictures have.
+  // Copies the area that both surfaces have in common.
   void CopySurface(const jGraphics& source);
   // Copies the source's rectangle to (x, y), without the pixels of the transparent colour. False when nothing is left of
   // the rectangle or its columns don't fit; rows that don't fit are left out. The clip plays no part.
@@ -73,7 +73,7 @@ public:
   // ---- What drawing heeds
   void SetColor(uint32_t color) { color_ = color; }
   uint32_t GetColor() const { return color_; }
-  // The pixel of a colour argument.
+  // Converts a colour argument, which may be kCurrentColor, to a pixel.
   uint16_t PixelOf(uint32_t color) const { return ColorToPixel(color == kCurrentColor ? color_ : color); }
   void SetAntiAlias(bool on) { antiAlias_ = on; }
   bool IsAntiAliased() const { return antiAlias_; }
@@ -213,7 +213,7 @@ private:
   std::vector<uint16_t> columnPixels_;
 };
 
-// Gives a context its anti-aliasing back at the end of the scope.
+// Restores a context's anti-aliasing setting at the end of the scope.
 class AntiAliasGuard {
 public:
   explicit AntiAliasGuard(jGraphics& graphics) : graphics_(graphics), antiAlias_(graphics.IsAntiAliased()) {}

@@ -1,4 +1,4 @@
-// Where a position lies beside a road element. Distances are units of the road sheet; core thread only.
+// Projects a position onto a road element. Distances are in units of the road sheet. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -26,12 +26,13 @@ struct EdgeProjection {
   double along = 0;                  // from the element's first point
 };
 
-// False when nothing of the line is nearer than the limit, or it has fewer than two points. Leaves the last five fields.
+// Finds the nearest point of the line. Returns false when no point is nearer than the limit, or the line has fewer than
+// two points. The last five fields of the result are left unchanged.
 bool ProjectOnLine(PointD position, std::span<const PlanePoint> line, double limit, EdgeProjection& projection);
-// All but the lengths.
+// Projects the position onto a road element and fills every field of the result except the lengths.
 bool ProjectOnEdge(PointD position, jRouteMapSource& source, uint32_t element, double limit,
                    EdgeProjection& projection);
 
 double LineLength(std::span<const PlanePoint> line);
-// Up to a place on a segment; t may lie outside 0..1.
+// Returns the length of the line from its start to the place t on a segment; t may lie outside 0..1.
 double LineLengthTo(std::span<const PlanePoint> line, uint32_t segment, double t);

@@ -9,7 +9,8 @@
 
 class jRouteMapSource;
 
-// On an element, counted along its own points: t goes from 0 at a segment's start to 1 at its end.
+// A place on an element. Segments are counted in the order of the element's own points, and t goes from 0 at a
+// segment's start to 1 at its end.
 struct PlaceOnElement {
   uint32_t segment = 0;
   double t = 0;
@@ -21,7 +22,7 @@ struct ChainLine {
   std::vector<uint32_t> firstPoints;  // of each element, its place in points
 };
 
-// From a place on the first way to one on the last. Without points when there is only one way, and the end lies behind
-// the start on it.
+// Builds the polyline from a place on the first way to a place on the last. The line is empty when there is only one
+// way and the end lies behind the start on it.
 ChainLine BuildChainLine(jRouteMapSource& source, std::span<const int32_t> ways, PlaceOnElement start,
                          PlaceOnElement end);

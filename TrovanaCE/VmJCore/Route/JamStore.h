@@ -16,7 +16,7 @@ class MapRouter;
 class MapsDocument;
 class TrMapLayer;
 
-// As it came for one chart. How to read it is the business of the chart's router.
+// The raw traffic data of one chart, as downloaded. The chart's router decodes them.
 struct JamData {
   std::span<const uint8_t> bytes;
   uint32_t variant = 0;
@@ -25,7 +25,7 @@ struct JamData {
   bool isStale = false;  // more than an hour old: only closed roads still count
 };
 
-// Gets the news of its charts. The bytes last as long as the call.
+// A listener receives the traffic updates of its charts. The bytes are valid only during the call.
 class JamListener {
 public:
   virtual void JmnRefreshUpdate(int chart, std::span<const uint8_t> roadUpdate) = 0;
@@ -37,12 +37,12 @@ protected:
   ~JamListener() = default;
 };
 
-// What the traffic on the map is drawn from.
+// The source from which the traffic layer of the map gets roads and the route.
 class JamRouteQuery {
 public:
-  // The chart's roads with their traffic; null when it has none.
+  // Returns the router that holds the chart's roads and their traffic, or null when the chart has none.
   virtual std::shared_ptr<MapRouter> JmnGetNdxJamData(int chart) = 0;
-  // One for each element: whether the route uses it. Empty without a route.
+  // Fills one flag for each element, set where the route uses it. The vector is empty without a route.
   virtual void JmnFillRouteFlagVec(int chart, std::vector<bool>& onRoute) = 0;
 
 protected:
@@ -63,22 +63,22 @@ public:
   virtual ~JamStore() = default;
 
   virtual MapsDocument& GetMapsDocument() = 0;
-  // Where jams outlive the program; nowhere when empty.
+  // Sets the folder in which traffic is kept between runs. With an empty name nothing is kept.
   virtual void SetJamsFolder(std::u16string_view folder) = 0;
 
-  // Listeners have a key each. One that has two is told once. Charts of -1 are passed over.
+  // Each subscription has a key. A listener with two keys is notified once. Chart numbers of -1 are ignored.
   virtual void SetListenerSink(uint32_t key, JamListener* listener) = 0;
   virtual void SetListenerCharts(uint32_t key, std::span<const int> charts) = 0;
-  // Hands out what is new, of one chart or of all.
+  // Delivers new traffic data to the listeners, for one chart or for all.
   virtual void NotifyListeners(std::optional<int> chart = {}) = 0;
 
-  // Off at first: there are no jams then, but road updates still arrive.
+  // Traffic is off at first. While it is off there are no jams, but road updates still arrive.
   virtual void SetJamsShown(bool shown) = 0;
   virtual void RequestUpdate() = 0;  // soon, rather than when it is due
   virtual JamDownloadStatus GetStatus() const = 0;
   virtual bool GetChartTimes(int chart, JamTimes& times) = 0;
   virtual void SetTraceFlag(bool trace) = 0;
-  // Is told "errorupdate" when a download failed, but not again and again.
+  // The sink receives "errorupdate" when a download fails. Repeated failures aren't reported each time.
   virtual void SetErrorSink(std::function<void(std::string_view)> sink) = 0;
 
   // The layer that draws the traffic of one chart, -1 for none.
@@ -86,7 +86,7 @@ public:
   virtual void SelectForward(int chart) = 0;
   virtual int GetRendererChart() const = 0;
   virtual void SetRouteLink(JamRouteQuery* route) = 0;
-  // Before each frame: how wide roads of each class are drawn.
+  // Sets how wide the roads of each class are drawn. The view calls it before each frame.
   virtual void SetRendererView(std::span<const uint32_t> roadWidths) = 0;
   virtual void SetRendererOption(bool oneWayArrows) = 0;
   virtual bool GetRendererOption() const = 0;

@@ -27,8 +27,8 @@ struct jRouteSettings;
 
 class MapRouter final : public MapRouterBase {
 public:
-  // Null for a chart that can't be opened, and for yards that the chart lacks or the driver doesn't want. The settings live
-  // longer than the router.
+  // Returns null for a chart that can't be opened, and for yards that the chart lacks or the driver doesn't want. The
+  // settings must outlive the router.
   static std::shared_ptr<MapRouter> Create(MapsDocument& maps, SizeBudget& budget, int chart,
                                            const jRouteSettings& settings, RouterKind kind = RouterKind::kRoads);
   ~MapRouter() override;
@@ -39,38 +39,41 @@ public:
   // Null when the chart has no usable roads.
   const jNdxGraph* Graph() { return Load() ? &roads_.graph : nullptr; }
   const jNdxCache* Cache() { return Load() ? &roads_.cache : nullptr; }
-  // Null for a router of roads.
+  // Returns the yard network, or null when this router is the one for roads.
   const jNdxYard* Yard() { return Load() ? yard_.get() : nullptr; }
   // How fast cars go in yards, 1 to 20 km/h. A router of roads ignores it.
   void SetYardParameter(uint32_t speedKmh);
 
-  // To units of the road sheet; 0 without one.
+  // Converts metres to units of the road sheet. Returns 0 when the chart has no road sheet.
   double MetresToUnits(double metres);
   // How far from its route a car counts as having left it, in units of the road sheet.
   double CrossTrackUnits();
 
-  // After the settings changed, or one of the update files. Traffic stays, unless the roads are others now.
+  // Reloads the roads after a change of the settings or of an update file. Traffic is kept unless the roads have
+  // changed.
   bool Reload();
-  // A newer update of the chart's maker. False when it is damaged or for another chart; one that is known already is fine.
+  // Applies a newer road update from the chart's maker. Returns false when it is damaged or for another chart. An
+  // update that is applied already counts as success.
   bool ApplyUpdate(std::span<const uint8_t> file);
 
-  // For one search, which closes them again. Only with a graph.
+  // Returns the guard with which one search opens closed roads; it closes them again. Requires that Graph() isn't null.
   OpenedRoads OpenRoads() { return {roads_.cache, roads_.graph}; }
 
-  // Ways that the chart doesn't have are not usable. Those that the settings close are: a drive may begin there.
+  // A way that the chart doesn't have is not usable. A way that the settings close is usable, since a drive may begin
+  // there.
   bool IsUsable(int32_t way);
-  // In traffic, or else as usual.
+  // Returns the state's speed in the current traffic, or its usual speed when traffic says nothing about it.
   uint32_t SpeedKmh(uint32_t state);
 
-  // Null when there is none. Layers are made for the graph that the router has now.
+  // Returns the traffic layer, or null when there is none. Layers belong to the router's current graph.
   const jJamLayer* Traffic() const { return traffic_.get(); }
   const jJamLayer* UsualSpeeds() const { return usualSpeeds_.get(); }
   void SetTraffic(std::unique_ptr<jJamLayer> layer);
   void SetUsualSpeeds(std::unique_ptr<jJamLayer> layer);
   std::unique_ptr<jJamLayer> TakeTraffic() { return std::move(traffic_); }
-  // What fills the layers.
+  // Returns the object that decodes traffic data into the layers.
   RouterTraffic& Jams() { return jams_; }
-  // These ways are no roads any more, until the roads are read again.
+  // Removes these ways from the road network until the roads are loaded again.
   void RemoveWays(std::span<const int32_t> ways);
 
 private:

@@ -1,7 +1,7 @@
-// Which road element a position belongs to. All positions and distances are units of the road sheet.
+// Finds the road element that a position belongs to. All positions and distances are in units of the road sheet.
 //
-// The elements around the last position are kept, so that a car that drives on seldom reads the sheet anew. Whoever
-// follows a position keeps a cache of his own. Core thread only.
+// The elements around the last position are cached, so that a moving car seldom causes the sheet to be read again. Each
+// caller that follows a position keeps its own cache. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -16,15 +16,15 @@
 class MapRouter;
 class jRouteMapSource;
 
-// The elements of all roads whose bounds overlap the rectangle, appended.
+// Appends the elements of all roads whose bounds overlap the rectangle.
 void FindElementsIn(jRouteMapSource& source, const MapRect& rect, std::vector<uint32_t>& elements);
 
 class NearEdgeCache {
 public:
   void Read(jRouteMapSource& source, PointD position, double radius);
-  // Has most of the elements around the position.
+  // True when the cache holds most of the elements within the radius of the position.
   bool IsAround(const jRouteMapSource& source, PointD position, double radius) const;
-  // All elements are there that lie nearer to the position than this.
+  // Returns the distance from the position within which the cache holds every element.
   double Reach(PointD position) const;
   const std::vector<uint32_t>& Elements() const { return elements_; }
 
@@ -45,7 +45,7 @@ struct NearestEdgeQuery {
   uint32_t preferred = 0;  // the element where the car was last; it counts as nearer by the factor, 1 to 1000
   double preference = 1;
   bool allKinds = false;  // also roads where nobody begins a drive
-  // Unless empty, both ends of the element must lie there.
+  // If this test is set, both ends of an element must pass it.
   std::function<bool(GeoPoint)> isInArea = {};
   bool log = false;
 };
@@ -57,7 +57,7 @@ struct NearestEdge {
   EdgeProjection projection;  // with both lengths, as the road graph measures them
 };
 
-// False leaves the result as it was.
+// Returns false, and leaves the result unchanged, when no element fits the query.
 bool FindNearestEdge(MapRouter& router, const NearestEdgeQuery& query, NearEdgeCache& cache, NearestEdge& result);
 
 // The ends of an element, and its length in metres. False when it has no points.

@@ -8,15 +8,15 @@
 
 constexpr double kUnset = -1e10;
 
-// At least 0 and below 1e20; no cost or distance is larger.
+// A valid cost or distance is at least 0 and below 1e20.
 bool IsValidCost(double value);
 
-// Each stores only what is valid of its kind.
+// Each writer stores its value if that is valid for its kind, and a missing value otherwise.
 void WriteCoordinate(ByteStream& stream, double value);
 void WriteNonNegative(ByteStream& stream, double value);
 void WriteCost(ByteStream& stream, double value);
 // False for a missing value, and when the stream has failed.
 bool ReadOptionalDouble(ByteStream& stream, double& value);
 
-// The maps of a saved route against those of today: as many, in the same order, with equal subversions too.
+// True when the maps of a saved route are the installed ones: the same number, order and subversions.
 bool MapIdentitiesMatch(std::span<const jMapIdentity> a, std::span<const jMapIdentity> b);

@@ -1,4 +1,4 @@
-// A chart as its roads are routed on: what it is, the points of its road elements, and the data that belong to them.
+// A chart as routing sees it: its identity, the points of its road elements, and the streams of its road data.
 //
 // It keeps what it has read of the chart, also when that is closed or moves to another place in the table. Positions are
 // units of the road sheet: x east, y south. Core thread only.
@@ -26,7 +26,7 @@ public:
   ~jRouteMapSource();
   bool IsOpen() const { return chart_ != nullptr; }
 
-  // The chart's place in the table when the source was made.
+  // Returns the index that the chart had in the chart table when the source was made.
   int GetMapIndex() const { return index_; }
   RouterKind Kind() const { return kind_; }
   // True when the elements are the ways through the chart's yards, not its roads.
@@ -35,21 +35,21 @@ public:
   const jMapIdentity& Identity() const { return identity_; }
   const std::u16string& ChartPath() const { return path_; }
   bool IsLeftTraffic() const { return leftTraffic_; }
-  // A country's own chart, or a map of everything: its roads are coarse.
+  // True for a country's overview chart and for a general map, whose roads are coarse.
   bool IsTopLevel() const { return topLevel_; }
 
-  // Bytes in memory once the road sheet is read.
+  // Returns how many bytes the road sheet takes in memory once it is read.
   size_t GetDataSize() const;
 
   // Null when the chart has no road sheet.
   ChartSheet* Sheet();
-  // Of elements; 0 among them.
+  // Returns the number of elements, including the unused element 0.
   uint32_t ElementCount();
-  // Without points there is no such element. What was handed out before is gone.
+  // Returns the element's points, or none when there is no such element. The call invalidates the previous result.
   std::span<const PlanePoint> ReadPoints(uint32_t element);
   bool ReadElement(uint32_t element, SheetElement& geometry);
 
-  // Both answer zeros without a sheet.
+  // Both conversions return zeros when the chart has no road sheet.
   PointD GeoToSheet(GeoPoint point);
   GeoPoint SheetToGeo(PointD point);
   double MetresPerUnit();
@@ -58,7 +58,7 @@ public:
   // is empty for unnamed roads and in yards.
   std::u16string GetObjectName(uint32_t street);
 
-  // Part of the road graph. Null when the chart lacks it. Ends before the source does.
+  // Opens a member of the road graph, or returns null when the chart lacks it. The stream must not outlive the source.
   std::unique_ptr<jStream> OpenStream(ChartText name) const;
   std::unique_ptr<jStream> OpenSeekableStream(ChartText name) const;
 

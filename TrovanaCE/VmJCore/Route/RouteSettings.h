@@ -1,4 +1,4 @@
-// What the driver wants of a route and of its announcements.
+// The driver's options for routes and their announcements.
 //
 // The application hands them over as one RouteSettingsRecord and reads them back so; the record is also stored in
 // journals. Plain values, core thread only.
@@ -35,7 +35,7 @@ struct RouteSettingsRecord {
 
   // False, with a line in the log, when a number is out of its range.
   bool IsValid() const;
-  // The free bytes don't count.
+  // The comparison ignores the record's unused bytes.
   bool operator==(const RouteSettingsRecord& other) const;
 };
 static_assert(sizeof(RouteSettingsRecord) == 28);
@@ -64,10 +64,10 @@ struct jRouteSettings {
   bool warnLongDistPeriodic = true;
   bool updateFileNearMap = false;
 
-  // By the names that settings files give them; detailedRoute has none.
+  // Lists the fields under their keys in settings files. detailedRoute has no key.
   static std::span<const SettingField<jRouteSettings>> Fields();
 
-  // The record carries most of them. Its free bytes stay as they are.
+  // Copies the settings that the record has fields for. The record's unused bytes stay unchanged.
   void Fill(RouteSettingsRecord& record) const;
   void Apply(const RouteSettingsRecord& record);  // a valid one
 };

@@ -9,7 +9,7 @@
 
 #include "TrUtils/MapTypes.h"
 
-// What ties road data to their chart. Stored in all of them.
+// Identifies a chart. All road data store it, so that they can be matched with their chart.
 struct jMapIdentity {
   uint32_t mapId = 0;
   uint16_t version = 0;
@@ -60,7 +60,7 @@ struct RoadElementInfo {
   uint32_t street = 0;    // equal on all elements of one street; its name goes by this number
   bool isOpen = false;    // in the direction asked for, and against it
   bool isOpenBack = false;
-  // Only the route manager fills these three.
+  // Only the route manager fills the next three fields.
   bool isOnRoute = false;
   double meanSpeed = 0;  // in the traffic of the moment, along the element and against it
   double meanSpeedBack = 0;

@@ -21,7 +21,7 @@ struct SettingField {
       member;
 };
 
-// Each leaves the value as it is, and answers false, when the text doesn't begin with one.
+// Each overload returns false, and leaves the value unchanged, when the text doesn't begin with a value of its type.
 bool ReadSetting(std::u16string_view text, bool& value);
 bool ReadSetting(std::u16string_view text, uint8_t& value);
 bool ReadSetting(std::u16string_view text, uint32_t& value);

@@ -13,22 +13,22 @@ public:
   virtual ~DeviceOps() = default;
 
   // Requests to the host.
-  virtual void Minimize() {}
-  virtual bool IsMinimized() const { return false; }
-  virtual void StartInetRadio() {}
-  virtual void StartSpeechRecognize() {}
-  virtual void StartProgramUpdate() {}
-  virtual void ShowExternalQuickMenu() {}
-  virtual void RequestScreenChange() {}        // to full screen and back
-  virtual int GetVolume() const { return 0; }  // 0 to 100
-  virtual void SetVolume(int) {}
-  virtual bool IsSysIcon() const { return false; }
-  virtual void SetSysIcon(bool) {}
-  virtual bool IsMemoryIndicator() const { return false; }
-  virtual void SetMemoryIndicator(int /*megabytes*/) {}  // shown below so much free memory; 0: never
+  virtual void Minimize() = 0;
+  virtual bool IsMinimized() const = 0;
+  virtual void StartInetRadio() = 0;
+  virtual void StartSpeechRecognize() = 0;
+  virtual void StartProgramUpdate() = 0;
+  virtual void ShowExternalQuickMenu() = 0;
+  virtual void RequestScreenChange() = 0;  // to full screen and back
+  virtual int GetVolume() const = 0;       // 0 to 100
+  virtual void SetVolume(int) = 0;
+  virtual bool IsSysIcon() const = 0;
+  virtual void SetSysIcon(bool) = 0;
+  virtual bool IsMemoryIndicator() const = 0;
+  virtual void SetMemoryIndicator(int megabytes) = 0;  // shown below so much free memory; 0: never
 
   // A window over other programs while this one is minimized.
-  virtual bool ShowPopupWindow(jGraphics&, const MapRect&) { return false; }
-  virtual bool IsSoundPopup() const { return false; }  // sounds open it
-  virtual void SetSoundPopup(bool) {}
+  virtual bool ShowPopupWindow(jGraphics&, const MapRect&) = 0;
+  virtual bool IsSoundPopup() const = 0;  // sounds open it
+  virtual void SetSoundPopup(bool) = 0;
 };

@@ -14,40 +14,40 @@ public:
   virtual ~DrivingOps() = default;
 
   // Following the car.
-  virtual CarPosition GetCarPosition() const { return {}; }
-  virtual void RememberCarPosition() {}  // for the road event that the user is about to report
-  virtual bool IsFollowCar() const { return false; }
-  virtual void SetFollowCar(bool) {}
-  virtual void SetRouteMode(FollowPause) {}
-  virtual bool IsRotateMap() const { return false; }  // turns with the direction of travel
-  virtual void SetRotateMap(bool) {}
-  virtual AutoScale GetAutoScaleMode() const { return AutoScale::kNone; }
-  virtual void SetAutoScaleMode(AutoScale) {}
+  virtual CarPosition GetCarPosition() const = 0;
+  virtual void RememberCarPosition() = 0;  // for the road event that the user is about to report
+  virtual bool IsFollowCar() const = 0;
+  virtual void SetFollowCar(bool) = 0;
+  virtual void SetRouteMode(FollowPause) = 0;
+  virtual bool IsRotateMap() const = 0;  // turns with the direction of travel
+  virtual void SetRotateMap(bool) = 0;
+  virtual AutoScale GetAutoScaleMode() const = 0;
+  virtual void SetAutoScaleMode(AutoScale) = 0;
 
   // The panels of the map screen.
-  virtual TrMapScreen* GetMapScreen() { return nullptr; }
-  virtual void InitPanels() {}
-  virtual void UpdatePanelIcons() {}
-  virtual void RefreshMapScreen() {}                        // hides the menu panel
-  virtual void SetMapScreenFlag(bool /*keepMenuPanel*/) {}  // at the next refresh
-  virtual void CloseJunctionView() {}
-  virtual void ShowBottomPanel() {}
-  virtual bool IsBottomPanelHidden() const { return false; }
-  virtual void SetBottomPanelHidden(bool) {}
-  virtual void InvokeNavPanel() {}                                      // its main field was tapped
-  virtual std::u16string GetPagingIcon(RoadEvent) const { return {}; }  // a file of the skin
+  virtual TrMapScreen* GetMapScreen() = 0;
+  virtual void InitPanels() = 0;
+  virtual void UpdatePanelIcons() = 0;
+  virtual void RefreshMapScreen() = 0;                    // hides the menu panel
+  virtual void SetMapScreenFlag(bool keepMenuPanel) = 0;  // at the next refresh
+  virtual void CloseJunctionView() = 0;
+  virtual void ShowBottomPanel() = 0;
+  virtual bool IsBottomPanelHidden() const = 0;
+  virtual void SetBottomPanelHidden(bool) = 0;
+  virtual void InvokeNavPanel() = 0;                          // its main field was tapped
+  virtual std::u16string GetPagingIcon(RoadEvent) const = 0;  // a file of the skin
 
   // Simulated drives.
-  virtual bool GetReplayState() const { return false; }  // one is under way
-  virtual void ReplayRoute() {}
-  virtual void ReplayTrackLog() {}
-  virtual void StopReplay() {}
-  virtual void StartDemo() {}
+  virtual bool GetReplayState() const = 0;  // one is under way
+  virtual void ReplayRoute() = 0;
+  virtual void ReplayTrackLog() = 0;
+  virtual void StopReplay() = 0;
+  virtual void StartDemo() = 0;
 
   // Screens.
-  virtual bool ShowRouteList(TrDialog* /*owner*/, std::u16string* /*next*/) { return false; }
-  virtual bool ShowRouteListing(TrDialog* /*owner*/, bool /*automatic*/, std::u16string* /*next*/) { return false; }
-  virtual bool ShowTracks(TrDialog* /*owner*/, std::u16string* /*next*/) { return false; }
-  virtual bool ShowTripComputer(TrDialog* /*owner*/) { return false; }
-  virtual void SaveTripData() {}
+  virtual bool ShowRouteList(TrDialog* owner, std::u16string* next) = 0;
+  virtual bool ShowRouteListing(TrDialog* owner, bool automatic, std::u16string* next) = 0;
+  virtual bool ShowTracks(TrDialog* owner, std::u16string* next) = 0;
+  virtual bool ShowTripComputer(TrDialog* owner) = 0;
+  virtual void SaveTripData() = 0;
 };

@@ -13,71 +13,72 @@ class MapOps {
 public:
   virtual ~MapOps() = default;
 
-  // The map is covered while a screen lies over it; whoever shows a message over the bare map says so.
-  virtual bool IsMapCovered() const { return false; }
-  virtual void SetMapCovered(bool) {}
-  virtual bool IsMapActive() const { return false; }  // the view works only while it is
-  virtual void SetMapActive(bool) {}
-  virtual void RedrawMap(bool /*showAtOnce*/) {}  // unless it is covered
-  virtual void RedrawMapLight() {}                // roughly, and also behind a screen
-  virtual void SaveScreenshot() {}
-  virtual bool IsViewAtScreenResolution() const { return false; }
-  virtual void InitChartListeners() {}
+  // The map counts as covered while a screen lies over it. Code that shows a message over the bare map sets the flag
+  // itself.
+  virtual bool IsMapCovered() const = 0;
+  virtual void SetMapCovered(bool) = 0;
+  virtual bool IsMapActive() const = 0;  // the view works only while it is
+  virtual void SetMapActive(bool) = 0;
+  virtual void RedrawMap(bool showAtOnce) = 0;  // unless it is covered
+  virtual void RedrawMapLight() = 0;            // roughly, and also behind a screen
+  virtual void SaveScreenshot() = 0;
+  virtual bool IsViewAtScreenResolution() const = 0;
+  virtual void InitChartListeners() = 0;
 
   // The camera.
-  virtual TrCamera* GetCamera() { return nullptr; }       // the map view's
-  virtual GeoPoint GetCameraState() const { return {}; }  // the map's centre
-  virtual uint32_t GetScaleDenominator() const { return 10000; }
-  virtual void SetScale(double /*denominator*/) {}
-  virtual double GetRotation() const { return 0; }                                // degrees
-  virtual double GetScreenDistance(ScreenPoint, ScreenPoint) const { return 0; }  // metres
-  virtual bool ShowPointAt(GeoPoint) { return false; }  // moves there, and no longer follows the car
-  virtual bool ShowRect(GeoPoint /*nw*/, GeoPoint /*se*/) { return false; }  // or any two corners
-  virtual void ResetRotation() {}
-  virtual GeoPoint GetSelectedPoint() const { return {}; }  // the one last tapped
-  virtual void SetSelectedPoint(GeoPoint) {}
+  virtual TrCamera* GetCamera() = 0;            // the map view's
+  virtual GeoPoint GetCameraState() const = 0;  // the map's centre
+  virtual uint32_t GetScaleDenominator() const = 0;
+  virtual void SetScale(double denominator) = 0;
+  virtual double GetRotation() const = 0;                                // degrees
+  virtual double GetScreenDistance(ScreenPoint, ScreenPoint) const = 0;  // metres
+  virtual bool ShowPointAt(GeoPoint) = 0;                                // moves there, and no longer follows the car
+  virtual bool ShowRect(GeoPoint nw, GeoPoint se) = 0;                   // or any two corners
+  virtual void ResetRotation() = 0;
+  virtual GeoPoint GetSelectedPoint() const = 0;  // the one last tapped
+  virtual void SetSelectedPoint(GeoPoint) = 0;
 
   // Zoom and tilt. A held button zooms on until it is let go: first the Pressed operation, then the plain one.
-  virtual bool CanZoomIn() const { return false; }
-  virtual bool CanZoomOut() const { return false; }
-  virtual void ZoomInPressed() {}
-  virtual void ZoomOutPressed() {}
-  virtual void ZoomIn() {}
-  virtual void ZoomOut() {}
-  virtual void StopZoomRepeat() {}  // the finger took over
-  virtual void CancelZoomKeys() {}  // the same, and nothing is held any more
-  virtual bool CanInclineIn() const { return false; }
-  virtual bool CanInclineOut() const { return false; }
-  virtual void InclineIn() {}
-  virtual void InclineOut() {}
+  virtual bool CanZoomIn() const = 0;
+  virtual bool CanZoomOut() const = 0;
+  virtual void ZoomInPressed() = 0;
+  virtual void ZoomOutPressed() = 0;
+  virtual void ZoomIn() = 0;
+  virtual void ZoomOut() = 0;
+  virtual void StopZoomRepeat() = 0;  // the finger took over
+  virtual void CancelZoomKeys() = 0;  // the same, and nothing is held any more
+  virtual bool CanInclineIn() const = 0;
+  virtual bool CanInclineOut() const = 0;
+  virtual void InclineIn() = 0;
+  virtual void InclineOut() = 0;
 
   // The map's look.
-  virtual bool IsNightPalette() const { return false; }
-  virtual void SetNightPalette(bool) {}
-  virtual bool IsShowTexts() const { return false; }
-  virtual void SetShowTexts(bool) {}
-  virtual DetailLevel GetTextSize() const { return DetailLevel::kNormal; }
-  virtual void SetTextSize(DetailLevel) {}
-  virtual DetailLevel GetQuality() const { return DetailLevel::kNormal; }
-  virtual void SetQuality(DetailLevel) {}
-  virtual uint32_t GetPerspMode() const { return 0; }  // PerspMode's bits
-  virtual void SetPerspMode(uint32_t) {}
-  virtual int Get3DObjectsMode() const { return 0; }  // none, solid, textured, transparent, textured transparent
-  virtual void Set3DObjectsMode(int) {}
-  virtual double GetScreenSize() const { return 3.5; }  // the diagonal in inches
-  virtual void SetScreenSize(double) {}
-  virtual bool IsScreenSizeChosen() const { return false; }  // by the user; otherwise it is measured
+  virtual bool IsNightPalette() const = 0;
+  virtual void SetNightPalette(bool) = 0;
+  virtual bool IsShowTexts() const = 0;
+  virtual void SetShowTexts(bool) = 0;
+  virtual DetailLevel GetTextSize() const = 0;
+  virtual void SetTextSize(DetailLevel) = 0;
+  virtual DetailLevel GetQuality() const = 0;
+  virtual void SetQuality(DetailLevel) = 0;
+  virtual uint32_t GetPerspMode() const = 0;  // PerspMode's bits
+  virtual void SetPerspMode(uint32_t) = 0;
+  virtual int Get3DObjectsMode() const = 0;  // none, solid, textured, transparent, textured transparent
+  virtual void Set3DObjectsMode(int) = 0;
+  virtual double GetScreenSize() const = 0;  // the diagonal in inches
+  virtual void SetScreenSize(double) = 0;
+  virtual bool IsScreenSizeChosen() const = 0;  // by the user; otherwise it is measured
 
   // Where the map was left, as items that settings.ini keeps beside the settings.
-  virtual void AddStartViewItems(SettingsList&) const {}
-  virtual void ApplyStartView(const SettingsList&) {}
+  virtual void AddStartViewItems(SettingsList&) const = 0;
+  virtual void ApplyStartView(const SettingsList&) = 0;
 
   // The charts on the device.
-  virtual std::u16string GetMapsFolder() const { return {}; }  // the program's own while none is set
-  virtual void SetMapsFolder(std::u16string_view) {}
-  virtual int FindChartByTitle(std::u16string_view) const { return -1; }
-  virtual int FindChartByName(std::u16string_view) const { return -1; }  // the file's
-  virtual bool IsAtlasRebuilt() const { return false; }                  // at this start, from the files
-  virtual void SetAtlasRebuilt(bool) {}
-  virtual void CheckMapMemory() {}  // closes all maps when memory runs out
+  virtual std::u16string GetMapsFolder() const = 0;  // the program's own while none is set
+  virtual void SetMapsFolder(std::u16string_view) = 0;
+  virtual int FindChartByTitle(std::u16string_view) const = 0;
+  virtual int FindChartByName(std::u16string_view) const = 0;  // the file's
+  virtual bool IsAtlasRebuilt() const = 0;                     // at this start, from the files
+  virtual void SetAtlasRebuilt(bool) = 0;
+  virtual void CheckMapMemory() = 0;  // closes all maps when memory runs out
 };

@@ -14,7 +14,6 @@ public:
   virtual ~NoEffectOps() = default;
 
   virtual jBitmap* GetJunctionSource() { return nullptr; }  // the picture of the junction ahead
-  virtual void ShowHelp() {}
   virtual void ShowWebView(bool, const MapRect& /*pixels*/) {}
   virtual void OpenWebPage(std::u16string_view /*address*/) {}
   virtual void SetWebPageText(std::u16string_view) {}
@@ -59,4 +58,10 @@ public:
   virtual void SetParking(bool) {}
   virtual bool IsNoChangeTitle() const { return false; }
   virtual void SetNoChangeTitle(bool) {}
+  virtual void SetDPoiCategoryPoints(int /*category*/, std::span<const GeoPoint>) {}
+  virtual void ClearMapNotes() {}
+  virtual void AddMapNote(int /*id*/, GeoPoint, std::u16string_view /*text*/) {}
+  virtual void ShowTextNotice(std::u16string_view) {}
+  virtual void ShowPopup(int) {}
+  virtual void AskUploadMaps() {}
 };

@@ -12,11 +12,11 @@ class PlaceOps {
 public:
   virtual ~PlaceOps() = default;
 
-  virtual std::u16string FormatPoint(GeoPoint, uint32_t /*AddressPart's bits*/) { return {}; }  // the nearest address
-  virtual void AddBookmarkAtCursor() {}
-  virtual bool ShowClickActions(TrDialog* /*owner*/) { return false; }  // more to do with the selected point
-  virtual void ShowCursorPointInfo() {}
-  virtual void ShowCoordinates(TrDialog* /*owner*/) {}
-  virtual bool ShowAtlas(TrDialog* /*owner*/, std::u16string* /*next*/) { return false; }
-  virtual bool ShowChartInfo(TrDialog* /*owner*/, bool /*atSelectedPoint*/) { return false; }  // or the map's centre
+  virtual std::u16string FormatPoint(GeoPoint, uint32_t /*AddressPart's bits*/) = 0;  // the nearest address
+  virtual void AddBookmarkAtCursor() = 0;
+  virtual bool ShowClickActions(TrDialog* owner) = 0;  // more to do with the selected point
+  virtual void ShowCursorPointInfo() = 0;
+  virtual void ShowCoordinates(TrDialog* owner) = 0;
+  virtual bool ShowAtlas(TrDialog* owner, std::u16string* next) = 0;
+  virtual bool ShowChartInfo(TrDialog* owner, bool atSelectedPoint) = 0;  // or the map's centre
 };

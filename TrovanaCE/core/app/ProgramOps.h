@@ -17,33 +17,31 @@ public:
   virtual ~ProgramOps() = default;
 
   // Shared objects; null while they don't exist.
-  virtual MapsDocument* GetMapsDocument() { return nullptr; }
-  virtual TrResCatalog* GetResCatalog() { return nullptr; }
-  virtual HistoryLogger* GetHistoryLogger() { return nullptr; }
-  virtual TaskScheduler* GetTaskScheduler() { return nullptr; }  // of the network services and periodic jobs
+  virtual MapsDocument* GetMapsDocument() = 0;
+  virtual TrResCatalog* GetResCatalog() = 0;
+  virtual HistoryLogger* GetHistoryLogger() = 0;
+  virtual TaskScheduler* GetTaskScheduler() = 0;  // of the network services and periodic jobs
 
   // Commands are the action words of the skin. True when the menu that gave one is to close.
-  virtual bool ExecuteCommand(TrDialog* /*owner*/, std::u16string_view /*command*/, std::u16string* /*next*/) {
-    return true;
-  }
+  virtual bool ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) = 0;
 
   // Keys that stand for a command.
-  virtual bool LoadHotKeys() { return false; }
-  virtual bool SaveHotKeys() { return false; }
-  virtual bool OnHotKey(int /*key*/) { return false; }  // whether it was one
+  virtual bool LoadHotKeys() = 0;
+  virtual bool SaveHotKeys() = 0;
+  virtual bool OnHotKey(int key) = 0;  // whether it was one
 
   // Work in the background, for which a message box waits.
-  virtual bool IsWaitActive() const { return false; }  // for work in the background
-  virtual void SetWaitActive(bool) {}
-  virtual int GetWaitProgress() const { return 0; }  // percent, drawn by the box
-  virtual void SetWaitProgress(int) {}
+  virtual bool IsWaitActive() const = 0;  // for work in the background
+  virtual void SetWaitActive(bool) = 0;
+  virtual int GetWaitProgress() const = 0;  // percent, drawn by the box
+  virtual void SetWaitProgress(int) = 0;
 
   // The program's life.
-  virtual void OnTimer() {}
-  virtual bool AskExitProgram(bool /*ask*/) { return true; }
-  virtual void OnExitPressed() {}  // the button went down: a long press exits without a question
-  virtual bool IsExitRequested() const { return false; }
-  virtual void SetExitRequested() {}
-  virtual std::u16string GetExitMessage() const { return {}; }
-  virtual void SetExitMessage(std::u16string_view) {}
+  virtual void OnTimer() = 0;
+  virtual bool AskExitProgram(bool ask) = 0;
+  virtual void OnExitPressed() = 0;  // the button went down: a long press exits without a question
+  virtual bool IsExitRequested() const = 0;
+  virtual void SetExitRequested() = 0;
+  virtual std::u16string GetExitMessage() const = 0;
+  virtual void SetExitMessage(std::u16string_view) = 0;
 };

@@ -14,72 +14,72 @@ class RouteOps {
 public:
   virtual ~RouteOps() = default;
 
-  virtual SavedRoutes* GetRoutePoints() { return nullptr; }
-  virtual bool IsRoute() const { return false; }
-  virtual bool HasRoutePoints() const { return false; }
-  virtual void SetRouteStart(GeoPoint) {}
-  virtual void SetRouteFinish(GeoPoint) {}  // asks whether the points between go
-  virtual void AddRouteVia(GeoPoint) {}
-  virtual void DeletePointAtCursor() {}
-  virtual void DeleteRouteStop() {}             // the next via point
-  virtual bool DeleteRoute() { return false; }  // whether there was one
-  virtual void RebuildRoute() {}
-  virtual void RouteBypass() {}  // around the road ahead
-  virtual bool SaveRouteAs(TrDialog* /*owner*/) { return false; }
-  virtual bool ShowWholeRoute() { return false; }
-  // Brings the report up to date. True when its waypoints are others than before.
-  virtual bool GetRouteWaypoints(RouteReport&) { return false; }
-  virtual void SetRouteFromPoints(std::span<const GeoPoint>) {}  // another user's
+  virtual SavedRoutes* GetRoutePoints() = 0;
+  virtual bool IsRoute() const = 0;
+  virtual bool HasRoutePoints() const = 0;
+  virtual void SetRouteStart(GeoPoint) = 0;
+  virtual void SetRouteFinish(GeoPoint) = 0;  // asks whether the points between go
+  virtual void AddRouteVia(GeoPoint) = 0;
+  virtual void DeletePointAtCursor() = 0;
+  virtual void DeleteRouteStop() = 0;  // the next via point
+  virtual bool DeleteRoute() = 0;      // whether there was one
+  virtual void RebuildRoute() = 0;
+  virtual void RouteBypass() = 0;  // around the road ahead
+  virtual bool SaveRouteAs(TrDialog* owner) = 0;
+  virtual bool ShowWholeRoute() = 0;
+  // Brings the report up to date. Returns true when its waypoints have changed.
+  virtual bool GetRouteWaypoints(RouteReport&) = 0;
+  virtual void SetRouteFromPoints(std::span<const GeoPoint>) = 0;  // another user's
 
   // Markers on the map, and the recent places.
-  virtual void AddMarker(GeoPoint, std::u16string_view /*name*/) {}
-  virtual void ClearMarkers() {}
-  virtual TrMarkersLayer* GetHistoryLayer() { return nullptr; }
-  virtual void AddHistoryPoint(GeoPoint, std::u16string_view /*title*/, std::u16string_view /*detail*/) {}
+  virtual void AddMarker(GeoPoint, std::u16string_view name) = 0;
+  virtual void ClearMarkers() = 0;
+  virtual TrMarkersLayer* GetHistoryLayer() = 0;
+  virtual void AddHistoryPoint(GeoPoint, std::u16string_view title, std::u16string_view detail) = 0;
 
   // How the route is shown.
-  virtual RouteColors GetRouteColors() const { return {}; }  // for the present palette
-  virtual std::vector<std::u16string> GetRouteColorNames() const { return {}; }
-  virtual void LoadRoutePresentations() {}
-  virtual bool IsRouteColorType() const { return false; }
-  virtual void SetRouteColorType(bool) {}
+  virtual RouteColors GetRouteColors() const = 0;  // for the present palette
+  virtual std::vector<std::u16string> GetRouteColorNames() const = 0;
+  virtual void LoadRoutePresentations() = 0;
+  virtual bool IsRouteColorType() const = 0;
+  virtual void SetRouteColorType(bool) = 0;
 
-  // The route's options. Between these two their setters only gather the values, which then take effect together.
-  // Around setters of the route's options, which take effect together at the end.
-  virtual void BeginApplySettings() {}
-  virtual void EndApplySettings() {}
-  virtual int GetRouteType() const { return 0; }  // fastest, shortest, on foot
-  virtual void SetRouteType(int) {}
-  virtual int GetSmoothRoute() const { return 1; }
-  virtual void SetSmoothRoute(int) {}
-  virtual int GetRouteRecalcDist() const { return 50; }  // metres off the route
-  virtual void SetRouteRecalcDist(int) {}
-  virtual bool IsUseInnerPassages() const { return false; }
-  virtual void SetUseInnerPassages(bool) {}
-  virtual bool IsUseTollRoads() const { return false; }
-  virtual void SetUseTollRoads(bool) {}
-  virtual bool IsUseGroundRoads() const { return false; }
-  virtual void SetUseGroundRoads(bool) {}
-  virtual bool IsUseSideways() const { return false; }
-  virtual void SetUseSideways(bool) {}
-  virtual bool IsCalcDetailedRoute() const { return false; }
-  virtual void SetCalcDetailedRoute(bool) {}
-  virtual bool IsCheckTwoWay() const { return false; }
-  virtual void SetCheckTwoWay(bool) {}
-  virtual bool IsAllowUturn() const { return false; }
-  virtual void SetAllowUturn(bool) {}
-  virtual bool IsLimitsUpdate() const { return false; }
-  virtual void SetLimitsUpdate(bool) {}
-  virtual int GetWarnTurn() const { return 0; }  // seconds ahead
-  virtual void SetWarnTurn(int) {}
-  virtual bool IsWarnRoute() const { return false; }
-  virtual void SetWarnRoute(bool) {}
-  virtual bool IsWarnInternet() const { return false; }
-  virtual void SetWarnInternet(bool) {}
-  virtual bool IsWarnShortDist() const { return false; }
-  virtual void SetWarnShortDist(bool) {}
-  virtual bool IsWarnLongDist() const { return false; }
-  virtual void SetWarnLongDist(bool) {}
-  virtual bool IsWarnLongDistPeriodic() const { return false; }
-  virtual void SetWarnLongDistPeriodic(bool) {}
+  // Between these two calls the setters of the route's options only collect values, which take effect together at the
+  // end.
+  virtual void BeginApplySettings() = 0;
+  virtual void EndApplySettings() = 0;
+  virtual int GetRouteType() const = 0;  // fastest, shortest, on foot
+  virtual void SetRouteType(int) = 0;
+  virtual int GetSmoothRoute() const = 0;
+  virtual void SetSmoothRoute(int) = 0;
+  virtual int GetRouteRecalcDist() const = 0;  // metres off the route
+  virtual void SetRouteRecalcDist(int) = 0;
+  virtual bool IsUseInnerPassages() const = 0;
+  virtual void SetUseInnerPassages(bool) = 0;
+  virtual bool IsUseTollRoads() const = 0;
+  virtual void SetUseTollRoads(bool) = 0;
+  virtual bool IsUseGroundRoads() const = 0;
+  virtual void SetUseGroundRoads(bool) = 0;
+  virtual bool IsUseSideways() const = 0;
+  virtual void SetUseSideways(bool) = 0;
+  virtual bool IsCalcDetailedRoute() const = 0;
+  virtual void SetCalcDetailedRoute(bool) = 0;
+  virtual bool IsCheckTwoWay() const = 0;
+  virtual void SetCheckTwoWay(bool) = 0;
+  virtual bool IsAllowUturn() const = 0;
+  virtual void SetAllowUturn(bool) = 0;
+  virtual bool IsLimitsUpdate() const = 0;
+  virtual void SetLimitsUpdate(bool) = 0;
+  virtual int GetWarnTurn() const = 0;  // seconds ahead
+  virtual void SetWarnTurn(int) = 0;
+  virtual bool IsWarnRoute() const = 0;
+  virtual void SetWarnRoute(bool) = 0;
+  virtual bool IsWarnInternet() const = 0;
+  virtual void SetWarnInternet(bool) = 0;
+  virtual bool IsWarnShortDist() const = 0;
+  virtual void SetWarnShortDist(bool) = 0;
+  virtual bool IsWarnLongDist() const = 0;
+  virtual void SetWarnLongDist(bool) = 0;
+  virtual bool IsWarnLongDistPeriodic() const = 0;
+  virtual void SetWarnLongDistPeriodic(bool) = 0;
 };

@@ -13,13 +13,14 @@ class SettingsOps {
 public:
   virtual ~SettingsOps() = default;
 
-  virtual void BuildSettingsTree(SettingsList&, bool /*defaults*/) {}         // appends every setting
-  virtual void ApplySettingsItem(const SettingsList&, bool /*all*/) {}        // the changed items, or all
-  virtual bool ApplySettingsItemByKey(const SettingsNode&) { return false; }  // false: unknown
-  virtual void SetSettingsChanged() {}
-  virtual void LoadSettingsAtStart() {}
-  // Unless forced, only what has changed. False when something couldn't be written; it counts as changed still.
-  virtual bool SaveSettings(bool /*force*/) { return true; }
-  virtual bool RestoreDefaults(bool /*ask*/) { return false; }  // false: the user declined
-  virtual void InitProgramVersion() {}
+  virtual void BuildSettingsTree(SettingsList&, bool defaults) = 0;   // appends every setting
+  virtual void ApplySettingsItem(const SettingsList&, bool all) = 0;  // the changed items, or all
+  virtual bool ApplySettingsItemByKey(const SettingsNode&) = 0;       // false: unknown
+  virtual void SetSettingsChanged() = 0;
+  virtual void LoadSettingsAtStart() = 0;
+  // Saves only what has changed, unless forced. Returns false when something couldn't be written; that still counts as
+  // changed.
+  virtual bool SaveSettings(bool force) = 0;
+  virtual bool RestoreDefaults(bool ask) = 0;  // false: the user declined
+  virtual void InitProgramVersion() = 0;
 };

@@ -14,31 +14,29 @@ public:
   virtual ~TrafficOps() = default;
 
   // The connection.
-  virtual void StartProtocols() {}
-  virtual void FillRequestHeader(SrvProtRequest&) {}  // the user's login and password, and the time
-  virtual bool IsHoldInternet() const { return false; }
-  virtual void SetHoldInternet(bool) {}
-  virtual std::vector<std::u16string> GetDialupList() const { return {}; }
-  virtual std::u16string GetDialupName() const { return {}; }  // empty: none
-  virtual void SetDialupName(std::u16string_view) {}
+  virtual void FillRequestHeader(SrvProtRequest&) = 0;  // the user's login and password, and the time
+  virtual bool IsHoldInternet() const = 0;
+  virtual void SetHoldInternet(bool) = 0;
+  virtual std::vector<std::u16string> GetDialupList() const = 0;
+  virtual std::u16string GetDialupName() const = 0;  // empty: none
+  virtual void SetDialupName(std::u16string_view) = 0;
 
   // Jams.
-  virtual int GetJamsState() const { return 7; }  // the icon's number, 1 to 7
-  virtual JamsView GetJamsView() const { return JamsView::kNone; }
-  virtual void SetJamsView(JamsView) {}
-  virtual bool IsShowOneway() const { return false; }
-  virtual void SetShowOneway(bool) {}
-  virtual void RefreshRouteState() {}
-  virtual void AskSendJam() {}
-  virtual void AnswerJamSuspicion(bool) {}
-  virtual JamTimes GetJamTimeRange(int /*chart*/) const { return {}; }
-  virtual bool ShowRouteInfo(TrDialog* /*owner*/) { return false; }  // the state of the jams
+  virtual int GetJamsState() const = 0;  // the icon's number, 1 to 7
+  virtual JamsView GetJamsView() const = 0;
+  virtual void SetJamsView(JamsView) = 0;
+  virtual bool IsShowOneway() const = 0;
+  virtual void SetShowOneway(bool) = 0;
+  virtual void RefreshRouteState() = 0;
+  virtual void AskSendJam() = 0;
+  virtual void AnswerJamSuspicion(bool) = 0;
+  virtual JamTimes GetJamTimeRange(int chart) const = 0;
+  virtual bool ShowRouteInfo(TrDialog* owner) = 0;  // the state of the jams
 
   // Updates.
-  virtual void AskUploadMaps() {}
-  virtual bool RequestMapData(MapRequest, bool /*showBusy*/, std::span<const int32_t> /*charts*/ = {}) { return false; }
-  virtual void RequestRouteMapUpdates() {}
-  virtual bool InstallMapPackage(std::u16string_view /*path*/) { return false; }
-  virtual bool DeleteMaps(TrDialog* /*owner*/) { return false; }
-  virtual bool ShowDownloadStatus(TrDialog* /*owner*/, std::u16string* /*next*/) { return false; }
+  virtual bool RequestMapData(MapRequest, bool showBusy, std::span<const int32_t> charts = {}) = 0;
+  virtual void RequestRouteMapUpdates() = 0;
+  virtual bool InstallMapPackage(std::u16string_view path) = 0;
+  virtual bool DeleteMaps(TrDialog* owner) = 0;
+  virtual bool ShowDownloadStatus(TrDialog* owner, std::u16string* next) = 0;
 };

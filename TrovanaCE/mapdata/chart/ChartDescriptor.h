@@ -1,6 +1,6 @@
 // An open chart: its header, and the members of its file.
 //
-// Streams end before the chart does, sheets needn't. Core thread only.
+// Streams must be destroyed before their chart; sheets may outlive it. Core thread only.
 #pragma once
 
 #include <memory>
@@ -13,25 +13,25 @@
 
 class ChartDescriptor {
 public:
-  // A chart to be shown: "*.trmap".
+  // Opens a binary chart ("*.trmap") for display.
   bool Open(std::u16string_view path);
-  // Also one with a text header, "*.dcm", to ask what the chart is.
+  // Loads a chart in order to read its header. This also accepts a chart with a text header ("*.dcm").
   bool Load(std::u16string_view path);
 
   const ChartHeader& Header() const { return header_; }
 
-  // Members by name, without regard to case.
+  // Members are looked up by name, without regard to case.
   bool FindSheet(std::string_view name, SourceMember& member) const;
   bool ReadSheet(std::string_view name, std::vector<uint8_t>& bytes) const;
   bool ExtractSheetToFile(std::string_view name, std::u16string_view path) const;
 
-  // The data of a sheet are in memory once, as long as anybody holds them. Null when there is no such sheet, or it is
-  // damaged. Sheets that the header names are held by the chart too, so that they are quickly there again.
+  // All holders of a sheet share one copy of its data. Returns null for a missing or damaged sheet. The chart also
+  // keeps the sheets that its header names, so that reopening them is quick.
   std::shared_ptr<const SheetDecoder> OpenSheetDecoder(ChartText name);
   std::shared_ptr<const SheetDecoder> LoadSheet(uint32_t sheet) const;
 
-  // An object set, or part of the road graph. A copy may lie in the folder under the member's name, and stands in for a
-  // member that the chart lacks. Object sets are updated that way: compareWithCopy answers the newer one.
+  // Opens an object set or a part of the road graph. A file of the member's name in the folder stands in for a member
+  // that the chart lacks. Object sets are updated that way: with compareWithCopy the newer of the two is opened.
   std::unique_ptr<jStream> OpenObjectStream(std::u16string_view folder, ChartText name, bool seekable,
                                             bool compareWithCopy) const;
 

@@ -40,7 +40,7 @@ struct ChartLayer {
 };
 static_assert(sizeof(ChartLayer) == 36);
 
-// Drawn at scales above the first and up to the second.
+// A group of sheets. It is drawn at scales above its first limit and up to its second.
 struct ChartGroup {
   uint32_t scaleAbove = 0;
   uint32_t scaleUpTo = kNoValue;
@@ -74,7 +74,7 @@ struct ChartSheetRecord {
 };
 static_assert(sizeof(ChartSheetRecord) == 60);
 
-// The header values, by their place in the table. Those that are numbers:
+// The indexes of the header values that are numbers.
 enum class ChartNumber : uint8_t {
   kSheetFormat = 1,  // kSheetFormatA; every other value means format B
   kMapId = 2,
@@ -102,7 +102,8 @@ enum class ChartNumber : uint8_t {
   kGeneralMap = 84,  // 1: a map of everything, behind all others
 };
 
-// Those that are texts. Most name a member of the chart: a sheet, an object set (ESrT), or a part of the road graph.
+// The indexes of the header values that are texts. Most name a member of the chart: a sheet, an object set (ESrT), or a
+// part of the road graph.
 enum class ChartText : uint8_t {
   kTitle = 3,
   kLocalTitle = 4,  // the one that is shown

@@ -15,20 +15,20 @@
 
 class ChartHeader {
 public:
-  // Both leave an empty header when they fail.
-  // The header of a binary chart, from the start of the file.
+  // Reads the header of a binary chart from the start of the file. Read and Parse leave the header empty when they
+  // fail.
   bool Read(ChartSource& source);
-  // A text header. The chart's own name stands in for the list of towns, which few of them name.
+  // Parses a text header. Few of them name their list of towns, so the chart's own name stands in for it.
   bool Parse(std::string_view text, std::u16string_view chartPath);
 
-  // Empty when absent.
+  // The getters return an empty result for a value that the header lacks.
   std::optional<uint32_t> GetValue(ChartNumber number) const;
   std::string_view GetText(ChartText text) const;
   std::u16string GetWideText(ChartText text) const;
   uint32_t GetCodePage() const;
   MapRect GetBounds() const;
   MapPoint GetCenter() const;
-  // The charts that a country's chart lists: -1 for a chart that belongs to no country.
+  // Returns how many charts a country's chart lists, or -1 for a chart that belongs to no country.
   int32_t GetRegionCount() const;
   std::string_view GetSubMapName(uint32_t i) const { return TextAt(subMaps_, i); }
 
@@ -41,7 +41,7 @@ public:
   std::string_view NameOf(const ChartSheetRecord& sheet) const { return TextAtOffset(sheet.name); }
   std::string_view NameOf(const ChartGroup& group) const { return TextAtOffset(group.name); }
   std::u16string_view NameOf(const ChartLayer& layer) const;
-  // Without regard to case; null when there is none.
+  // Finds a sheet by name, without regard to case. Returns null when there is none.
   const ChartSheetRecord* FindSheet(std::string_view name) const;
 
 private:

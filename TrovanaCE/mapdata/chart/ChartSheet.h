@@ -17,6 +17,7 @@
 // What a sheet hands out is valid until the next call of the same kind. Core thread only.
 #pragma once
 
+#include <cassert>
 #include <memory>
 
 #include "geo/TrCamera.h"
@@ -40,19 +41,22 @@ public:
   void Close() { decoder_ = nullptr; }
   bool IsOpen() const { return decoder_ != nullptr; }
 
-  // Only for open sheets.
-  const SheetInfo& Info() const { return decoder_->Info(); }
+  // Requires that the sheet is open.
+  const SheetInfo& Info() const {
+    assert(IsOpen());
+    return decoder_->Info();
+  }
 
-  // Between the sheet's plane and places, and the screen once it follows a view.
+  // The camera converts between the sheet's plane and map positions, and also to the screen after FollowView.
   const TrCamera& Camera() const { return camera_; }
   void FollowView(const TrCamera& view);
 
-  // From here on all answer false when the sheet is closed.
-  // The objects that touch the rectangle and are shown at the level, which is the denominator of a scale.
+  // The functions below return false when the sheet is closed. SetView selects the objects that touch the rectangle and
+  // are shown at the level, which is the denominator of a scale.
   bool SetView(const MapRect& rect, uint32_t level = SheetScan::kAllLevels);
   bool NextVisible(ChartCursor& cursor);
   bool CursorAt(uint32_t object, ChartCursor& cursor);
-  // An element by its number, with its points.
+  // Reads an element and its points by the element's number.
   bool ReadGeometry(uint32_t geometry, SheetElement& element);
 
 private:
@@ -80,7 +84,7 @@ public:
   bool SelectPart(uint32_t part);
   // Elements that prove damaged are left out.
   bool NextElement(SheetElement& element) { return Next(element, true); }
-  // Without its points: what it is and where it lies.
+  // Reads the next element's description and bounds, but not its points.
   bool NextElementRect(SheetElement& element) { return Next(element, false); }
 
 private:

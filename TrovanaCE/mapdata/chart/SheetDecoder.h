@@ -34,7 +34,7 @@ struct SheetObject {
   uint32_t partCount = 1;
   SheetPartRange part;  // the selected one: at first part 0, with the object's rectangle
 
-  // Of a point its place.
+  // Returns the centre of the object's bounds, which for a point object is its position.
   PlanePoint Centre() const {
     return {std::midpoint(part.rect.left, part.rect.right), std::midpoint(part.rect.top, part.rect.bottom)};
   }
@@ -60,16 +60,16 @@ struct SheetAttribute {
     const char16_t* text;  // ended by a zero
   };
 
-  // Of the kind that each is named after.
+  // Each accessor is meant for attributes of the kind that it is named after.
   uint32_t Number() const { return static_cast<uint32_t>(bits); }  // negative ones wrap
   float Float() const { return std::bit_cast<float>(Number()); }
   double Double() const { return std::bit_cast<double>(bits); }
-  // Empty for the others.
+  // Returns an empty text for attributes of other kinds.
   std::u16string_view Text() const { return kind == kText ? std::u16string_view(text, length) : std::u16string_view(); }
 };
 static_assert(sizeof(SheetAttribute) == 16);
 
-// What a reader keeps between its calls, so that reading allocates nothing. What it was handed last lies here.
+// The buffers that a reader reuses, so that reading allocates nothing. The last results point into them.
 struct SheetBuffers {
   std::vector<PlanePoint> points;
   std::vector<int16_t> heights;
@@ -97,7 +97,7 @@ public:
 
   // Reads the member into memory; the source isn't needed afterwards.
   virtual bool Open(ChartSource& source, const SourceMember& member) = 0;
-  // Bytes in memory.
+  // Returns how many bytes the sheet takes in memory.
   virtual size_t GetDataSize() const = 0;
   const SheetInfo& Info() const { return info_; }
 
@@ -106,16 +106,16 @@ public:
   // False for a number that names no object.
   virtual bool GetObject(uint32_t index, SheetObject& object) const = 0;
   virtual bool SelectPart(SheetObject& object, uint32_t number) const = 0;
-  // Element i of the part; without its points unless asked for.
+  // Reads element i of the part. Its points are read only when they are asked for.
   virtual bool ReadElement(const SheetPartRange& part, uint32_t i, SheetElement& element,
                            SheetBuffers* points) const = 0;
   virtual bool ReadGeometry(uint32_t geometry, SheetElement& element, SheetBuffers* points) const = 0;
   virtual bool ReadAttributes(uint32_t object, uint16_t& objectClass, std::span<const SheetAttribute>& attributes,
                               SheetBuffers& buffers) const = 0;
-  // Three numbers for each triangle that the area is made of: places in the row of all its points. Few sheets have them.
+  // Reads the area's triangulation, which few sheets have: three indexes into all the area's points for each triangle.
   virtual bool ReadTriangles(uint32_t object, std::vector<uint16_t>& corners) const = 0;
 
-  // Sets the scan, whose view and level are given, to its start.
+  // Rewinds the scan. Its view and level must be set.
   virtual void BeginScan(SheetScan& scan) const = 0;
   virtual bool NextVisible(SheetScan& scan, SheetObject& object) const = 0;
 

@@ -1,8 +1,8 @@
 // Decodes sheets of format A (SheetFormat.h) in place: the bytes are read once and stay as they are in the file.
 //
-// Views are served by a table of our own, made when the sheet opens: where the objects of each group, which follow one
-// another, lie, and at which levels they are shown; and the same of each block of groups. It finds objects faster than the
-// rows that some sheets bring along, and in every sheet.
+// Views are served by an index that is built when the sheet opens. It holds the bounds and the range of levels of each
+// group of consecutive objects, and of each block of groups. It is faster than the rows that some sheets store, and
+// works for every sheet.
 #pragma once
 
 #include <array>
@@ -33,7 +33,7 @@ private:
   };
   struct Object;
   struct Geometry;
-  // From and up to.
+  // The range of levels at which something is shown.
   struct Levels {
     uint32_t from = 0;
     uint32_t upTo = SheetInfo::kNoLevel;
@@ -54,7 +54,7 @@ private:
   Object ObjectAt(uint32_t index) const;
   bool FindGeometry(uint32_t number, Geometry& geometry) const;
   bool FindPoint(uint32_t index, uint32_t& x, uint32_t& y) const;
-  // The rectangle, if it is known.
+  // Pass the geometry's rectangle if it is known already.
   bool Read(uint32_t number, SheetElement& element, SheetBuffers* buffers, const MapRect* rect) const;
   bool ReadPoints(const Geometry& geometry, std::span<PlanePoint> points) const;
   bool ReadHeights(const Geometry& geometry, SheetElement& element, SheetBuffers& buffers) const;

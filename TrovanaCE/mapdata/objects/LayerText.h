@@ -27,13 +27,13 @@ struct LayerObject {
   }
 };
 
-// As it was read: a name comes first among the attributes, and each object fits into an object set.
+// A layer as it was read. The name is each object's first attribute, and every object fits into an object set.
 struct LayerText {
   std::vector<LayerObject> objects;
   uint32_t lostLines = 0;
 };
 
-// These two are false when the text is something else.
+// Both readers return false when the text isn't in their format.
 bool ReadLayerText(std::string_view text, std::u16string_view topic, const TrDictionary& dictionary, LayerText& layer);
 // "1|bookmark", and for each place a line with its name, latitude and longitude.
 bool ReadBookmarks(std::string_view text, const TrDictionary& dictionary, LayerText& layer);

@@ -17,7 +17,7 @@
 #include "mapdata/objects/ObjectSetFormat.h"
 #include "mapdata/objects/TablePages.h"
 
-// Where the object's record lies.
+// A handle is the offset of the object's record.
 using ObjectHandle = uint32_t;
 constexpr ObjectHandle kNoObject = 0xFFFFFFFF;
 
@@ -44,7 +44,7 @@ struct RoadName {
   int category = -1;  // its town
 };
 
-// Entries of the word index.
+// A range of entries in the word index.
 struct WordRange {
   uint32_t begin = 0;
   uint32_t end = 0;
@@ -55,8 +55,8 @@ struct WordRange {
 
 class MapObjectSet {
 public:
-  // Takes the stream. The owner, whatever the stream reads from, lives as long as the set. A code page of 0 is 1251. False
-  // leaves the set empty.
+  // Takes over the stream. The set keeps `owner`, which is what the stream reads from, alive. Code page 0 means 1251.
+  // On failure the set is empty.
   bool Open(std::unique_ptr<jStream> stream, uint32_t codePage = 0, std::shared_ptr<const void> owner = {});
   void Clear() { *this = {}; }
 
@@ -73,9 +73,9 @@ public:
 
   // --- Objects. The name is appended.
   bool GetObjectPoint(ObjectHandle object, MapPoint& point, std::u16string* name = nullptr) const;
-  // Of a layer.
+  // Reads the attributes of an object. Only the objects of layers have them.
   bool GetObjectText(ObjectHandle object, ObjectText& text) const;
-  // One attribute of a layer's object, without reading the others into memory.
+  // Appends one attribute of a layer's object to the text, without decoding the others.
   void AppendObjectText(ObjectHandle object, uint16_t attribute, std::u16string& text) const;
   int32_t GetObjectNumber(ObjectHandle object, uint16_t attribute, int32_t byDefault) const;
   // Calls visit(handle, record) for the objects of a cell.
@@ -86,7 +86,7 @@ public:
   bool GetObjectGeometry(ObjectHandle street, StreetExtent& extent) const;
   std::vector<HouseNumber> GetHouseNumbers(ObjectHandle street) const;
   std::vector<Crossing> GetCrossings(ObjectHandle street) const;
-  // By the road's number in the chart's road sheet. False when it has no name.
+  // Looks a name up by the road's number in the chart's road sheet. Returns false for a road without a name.
   bool GetRoadName(uint32_t road, RoadName& name) const;
 
   // --- For searches
@@ -99,11 +99,11 @@ public:
   uint32_t LetterCount() const { return header_.letters.count; }
   WordRange FindWords(std::u16string_view capitals) const;
   WordRange FindWords(std::u16string_view capitals, WordRange among) const;
-  // Those with ObjectWord::kMajor.
+  // Returns the words of the range that are marked ObjectWord::kMajor.
   std::vector<uint32_t> FindMajorWords(WordRange among) const;
-  // The bytes of a record, and maybe more.
+  // Returns the bytes from the start of a record. They may go on past its end.
   std::span<const uint8_t> RecordBytes(ObjectHandle object) const;
-  // Between searches: gives memory back.
+  // Frees cached pages. Call it only between searches.
   void Trim() const;
 
 private:

@@ -1,4 +1,5 @@
-// What the objects of a set belong to, such as streets to their towns, and which of it searches look at. Core thread only.
+// The categories that the objects of a set belong to, such as the towns of streets, and which of them searches include.
+// Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +13,12 @@
 // Categories are known by their number, -1 for none.
 class ObjectCategories {
 public:
-  // Texts outside the pool are empty.
+  // A text whose offset lies outside the pool reads as empty.
   void Assign(std::span<const ObjectCategoryRecord> records, std::u16string_view textPool);
 
   int Count() const { return static_cast<int>(categories_.size()); }
   bool Has(int category) const { return category >= 0 && category < Count(); }
-  // Empty for a number that is none.
+  // Returns an empty name for an invalid category.
   std::u16string_view GetName(int category) const {
     return Has(category) ? categories_[category].name : std::u16string_view();
   }
@@ -25,15 +26,15 @@ public:
     return Has(category) ? categories_[category].key : std::u16string_view();
   }
   int GetParent(int category) const { return Has(category) ? categories_[category].parent : -1; }
-  // Without regard to case.
+  // Names are compared without regard to case.
   int Find(std::u16string_view name) const;
-  // Names one of the categories that are kept free for it, unless there is one of the name. -1 when none is free.
+  // Returns the category of this name, giving the name to a spare category if necessary. Returns -1 when none is spare.
   int FindOrAssign(std::u16string_view name);
 
-  // All are on at first.
+  // All categories are enabled at first.
   bool IsEnabled(int category) const { return Has(category) && categories_[category].isEnabled; }
   bool IsAnyEnabled() const;
-  // A group switches what belongs to it, too.
+  // Enabling or disabling a group also switches its members.
   void SetEnabled(int category, bool enabled);
   void SetAllEnabled(bool enabled);
 

@@ -15,7 +15,7 @@ public:
 
   const MapRect& Area() const { return area_; }
   uint32_t CellCount() const { return static_cast<uint32_t>(cells_.size()); }
-  // An empty one for a number that is none.
+  // Returns an empty cell for an invalid number.
   const ObjectCell& Cell(uint32_t cell) const { return cell < cells_.size() ? cells_[cell] : kNoCell; }
   MapRect GetCellRect(uint32_t cell) const;
   // Which classes a cell has objects of. Sets before version 10 don't say.
@@ -27,7 +27,7 @@ public:
     uint32_t endRow = 0;
     uint32_t endColumn = 0;
   };
-  // The cells that a box touches; it may lie outside.
+  // Returns the cells that a box touches. The box may reach outside the grid.
   Range CellRangeOfRect(const MapRect& rect) const;
   uint32_t NumberOf(uint32_t row, uint32_t column) const { return row * columns_ + column; }
   // Calls visit(cell) for those that have objects.

@@ -21,7 +21,7 @@
 class MapsDocument;
 class WorkSpace;
 
-// By the numbers that charts and settings have for them. The user's own belong to no chart.
+// The values are those that charts and settings store. The user's own layers belong to no chart.
 enum class ObjectLayer : uint8_t {
   kPlaces = 66,
   kSigns = 70,
@@ -40,7 +40,7 @@ struct LayerCell {
   uint32_t cell = 0;
 };
 
-// An object, wherever it is.
+// Identifies an object in any layer of any chart.
 struct ObjectRef {
   ObjectLayer layer = ObjectLayer::kPlaces;
   int chart = -1;
@@ -67,7 +67,7 @@ struct LayerRegions {
 
 class ObjectLayers final : private MapsDocumentListener {
 public:
-  // The catalogue is the work space's, as soon as it has one.
+  // The catalogue is taken from the work space once it is loaded there.
   ObjectLayers(MapsDocument& maps, const WorkSpace& workSpace, size_t maxCellBytes = 4 << 20);
   ~ObjectLayers() override;
   ObjectLayers(const ObjectLayers&) = delete;
@@ -75,34 +75,34 @@ public:
 
   // Null when there is none, or its chart isn't open. Speed cameras of the user's own stand in for those of all charts.
   std::shared_ptr<const MapObjectSet> GetObjectLayer(ObjectLayer layer, int chart = -1);
-  // After each change; null when there is none any more.
+  // Replaces a user layer's set after a change. Null removes the layer.
   void SetUserLayer(ObjectLayer layer, std::shared_ptr<const MapObjectSet> set);
   // For searches: any table of a chart, which is opened. Null when the chart has no such table.
   std::unique_ptr<MapObjectSet> OpenSet(int chart, ChartText table);
   // The streets that belong to the road sheet of an open chart; null when it has none.
   std::shared_ptr<const MapObjectSet> GetStreets(int chart);
-  // Of a road, by its number in the road sheet. The town is empty where street signs don't tell it.
+  // Looks a street name up by the road's number in the road sheet. The town is empty where street signs don't show it.
   bool GetStreetName(int chart, uint32_t road, std::u16string& name, std::u16string& town);
 
   // --- For the map
 
-  // The cells that have objects and touch the regions, of the charts in view and of layers that are switched on for anything.
+  // Collects the non-empty cells that touch the regions, from the charts in view and the layers with any class enabled.
   void CollectLayerCells(const LayerRegions& regions, std::vector<LayerCell>& cells);
   MapRect GetCellRect(const LayerCell& cell);
-  // Which classes the cell has, without reading its objects. Empty when nobody knows.
+  // Returns the cell's classes without reading its objects. The result is empty when the set doesn't store them.
   std::span<const ObjectGroup> GetCellGroups(const LayerCell& cell);
-  // Until cells are collected again, the chart is closed, or the user's layer changes.
+  // The objects stay valid until cells are collected again, the chart is closed, or the user's layer changes.
   std::span<ShownObject> GetObjects(const LayerCell& cell);
-  // Forgets that the map had no room for some.
+  // Clears the marks on objects that were hidden for lack of room on the map.
   void ShowAll();
-  // It changes whenever other objects may be there: with the charts that are open, the user's layers and the selection.
+  // The count changes whenever the shown objects may change: with the open charts, the user's layers and the selection.
   uint32_t GetChangeCount() const;
-  // What the charts' cells hold in memory. Collecting cells brings it back to the limit.
+  // Returns the memory that the charts' cached cells take. Collecting cells trims it to the limit.
   size_t GetCellBytes() const { return cellBytes_; }
 
   // False when there is no such object any more.
   bool ReadObject(const ObjectRef& ref, MapPoint& at, ObjectText& text);
-  // One object of each layer is shown even when there is no room for it.
+  // Selects an object. Each layer's selected object is shown even when there is no room for it.
   void SelectLayerObject(const ObjectRef& ref);
   void ClearLayerSelection(ObjectLayer layer, int chart = -1) { SelectLayerObject({layer, chart, kNoObject}); }
   bool IsSelected(const ObjectRef& ref);

@@ -11,8 +11,8 @@
 #include "mapdata/objects/ObjectSetFormat.h"
 #include "mapdata/objects/ObjectWords.h"
 
-// What an object says of itself: what a code means, its dictionary knows. The index of the alternative is the type in
-// files and dictionaries: 1 integer, 2 float, 3 double, 4 text, 5 8-bit text, 6 values of a list.
+// An attribute of an object. The layer's dictionary defines what its code means. The index of the alternative is the
+// type in files and dictionaries: 1 integer, 2 float, 3 double, 4 text, 5 8-bit text, 6 values of a list.
 struct AttributeValue {
   using Value =
       std::variant<std::monostate, int32_t, float, double, std::u16string, std::string, std::vector<uint16_t>>;
@@ -29,11 +29,11 @@ struct ObjectText {
 
   // Null when there is no such attribute, or it is no text.
   const std::u16string* FindText(uint16_t attribute) const;
-  // The value when there is no such attribute, or it is no integer.
+  // Returns `byDefault` when there is no such attribute, or it is no integer.
   int32_t FindNumber(uint16_t attribute, int32_t byDefault) const;
 };
 
-// Points into the file's bytes.
+// A view of an object's record. It points into the file's bytes.
 struct ObjectRecord {
   uint16_t size = 0;  // of the whole record; 0 when it is damaged, so that nobody knows where the next one begins
   MapPoint at;
@@ -45,9 +45,10 @@ struct ObjectRecord {
 
   // False when the object is damaged or deleted. The bytes may go on after the record.
   bool Parse(std::span<const uint8_t> bytes);
-  // The name comes first. Damage ends the list.
+  // Reads all attributes, the name first. Reading stops at a damaged one.
   void ReadText(uint16_t setVersion, ObjectText& text) const;
-  // One attribute, without allocating. These answer as their namesakes of ObjectText do; no text is an empty one.
+  // These find one attribute without allocating. They work like their namesakes in ObjectText, but a missing text is
+  // empty.
   FileText FindText(uint16_t setVersion, uint16_t attribute) const;
   int32_t FindNumber(uint16_t setVersion, uint16_t attribute, int32_t byDefault) const;
 };

@@ -45,21 +45,22 @@ public:
 
   // --- What may be found. Each of these holds until it is changed; streets also go by the set's categories.
 
-  // Only classes that the dictionary has switched on for searches; null for all.
+  // Limits results to the classes that the dictionary has enabled for searches. Null allows all classes.
   void SetTypeFilter(TrDictionary* dictionary) { dictionary_ = dictionary; }
   // Words for classes find all their objects: "cafe cen" the cafés on Central Square. They belong to the filter's
   // dictionary, and a search with them leaves all its classes switched on.
   void SetTypeNames(PoiTagIndex* names) { typeNames_ = names; }
-  // What lies within the radius; of a layer the nearest first. With a radius of 0 distances are told, and nothing else
-  // changes. False when the centre lies outside the layer's area; the new centre and radius hold all the same.
+  // Limits results to the radius, and sorts a layer's objects by distance. With a radius of 0 distances are only
+  // reported. Returns false when the centre lies outside the layer's area; the new centre and radius apply all the
+  // same.
   bool SetSearchArea(GeoPoint centre, double radiusKm);
-  // These objects of a layer alone, the nearest first: along a route.
+  // Limits results to these objects of a layer, sorted by the given distances. Searches along a route use it.
   void SetDistances(std::vector<ObjectDistance> objects);
-  // Everywhere again.
+  // Removes the limit to an area or a route.
   void Reset();
-  // Objects of a layer by the value of an attribute, when nothing is near.
+  // Sorts a layer's objects by the value of an attribute when there is no distance to sort by.
   void SetSortAttribute(uint16_t attribute, bool ascending);
-  // Which towns come first.
+  // Reads from the catalogue which towns are listed first.
   void SetBigTowns(const ParamXml& catalog);
 
   // --- Searching
@@ -71,7 +72,8 @@ public:
   std::span<const FoundObject> Results() const { return results_; }
   // Whether there is more than the page shows.
   bool HasMore() const { return hasMore_; }
-  // The capital letters that can follow the text so that something is found. None when any may.
+  // Returns the capital letters that can follow the text and still find something, or nothing when any letter may
+  // follow.
   std::optional<std::u16string> GetNextLetters() const;
 
 private:
@@ -131,8 +133,9 @@ private:
   bool hasMore_ = false;
 };
 
-// Calls visit(number) for the words until there are more candidates than that, and answers where it stopped. Objects
-// that were found by several words count once; since it takes time to sort them out, it is done when there may be enough.
+// Calls visit(number) for the words until the candidates exceed the limit, and returns where it stopped. An object
+// found by several words counts once. Removing the duplicates is slow, so it is done only when there may be enough
+// candidates.
 template <class Visit>
 uint32_t ObjectSearch::TakeWords(WordRange words, size_t most, Visit visit) {
   uint32_t i = words.begin;

@@ -66,7 +66,7 @@ struct ObjectSetHeader {
 };
 static_assert(sizeof(ObjectSetHeader) == 224);
 
-// What objects belong to: a street to its town.
+// A category that objects belong to, such as the town of a street.
 struct ObjectCategoryRecord {
   static constexpr uint16_t kFree = 2;   // may get a name
   static constexpr uint16_t kGroup = 4;  // switched together with those that have it as their parent
@@ -84,7 +84,7 @@ struct ObjectLetter {
 };
 static_assert(sizeof(ObjectLetter) == 8);
 
-// Layers have it whole, since version 7; other sets only the first nine bytes.
+// An entry of the word index. Layers store all of it since version 7; other sets store only the first nine bytes.
 struct ObjectWord {
   static constexpr uint32_t kNone = 0xFFFFFFFF;
   static constexpr size_t kShortSize = 9;

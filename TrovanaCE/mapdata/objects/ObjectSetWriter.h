@@ -13,19 +13,19 @@ class ObjectSetWriter {
 public:
   explicit ObjectSetWriter(ObjectSetKind kind) { header_.kind = kind; }
 
-  // Searches take it for where the set's objects may lie. It grows with them.
+  // Sets the area in which searches expect the set's objects. It grows as objects are added.
   void SetArea(const MapRect& area) { area_ = area; }
 
   // --- Layers
 
   void SetTopic(std::u16string_view dictionary) { topic_ = u"topic:" + std::u16string(dictionary); }
-  // The name is one of the attributes, by its place, -1 for none. False, and the object isn't taken, when the name is no
-  // text of at most 255 characters, or a record can't hold so much.
+  // `name` is the index of the attribute that is the object's name, or -1. The object is refused, with false, when the
+  // name is no text of at most 255 characters or the record would be too large.
   bool AddObject(MapPoint at, const ObjectText& text, int name = 0);
 
   // --- Towns and streets. The handles are final.
 
-  // Answers its number. Lists show the name of a street's town, and the key of a town's region.
+  // Returns the new category's number. Lists show the name of a street's town, and the key of a town's region.
   uint16_t AddCategory(std::u16string_view name, std::u16string_view key);
   // The flags are those of ObjectWord. Towns have a size.
   ObjectHandle AddNamed(MapPoint at, std::u16string_view name, uint16_t category = ObjectWord::kNoCategory,
@@ -36,7 +36,7 @@ public:
   // The streets of the chart's roads, by the road's number; kNoObject for those without a name.
   void SetRoads(std::vector<ObjectHandle> streets) { roads_ = std::move(streets); }
 
-  // The set's bytes. The writer can't be used any more.
+  // Returns the set's bytes. The writer can't be used afterwards.
   std::vector<uint8_t> Finish();
 
 private:

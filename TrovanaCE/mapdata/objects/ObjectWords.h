@@ -14,10 +14,10 @@
 #include "TrUtils/CodePage.h"
 
 constexpr std::u16string_view kWordDelimiters = u" \t#$%@^-|/({[.,'\\\"\u00AB\r\n";
-// Nobody types it before a number.
+// Users don't type this sign before a number, so searches skip it.
 constexpr char16_t kNumeroSign = u'\u2116';
 
-// By character. Beyond these there is none.
+// This table is indexed by character. No character beyond its end is a delimiter.
 constexpr auto kIsDelimiter = [] {
   std::array<bool, 256> is = {};
   for (const char16_t delimiter : kWordDelimiters) is[delimiter] = true;
@@ -31,7 +31,7 @@ public:
   FileText() = default;
   explicit FileText(std::span<const uint8_t> bytes) : bytes_(bytes.data()), limit_(bytes.size() / 2) {}
 
-  // 0 at the end.
+  // Returns 0 at and after the end of the text.
   char16_t operator[](size_t i) const {
     char16_t c = 0;
     if (i < limit_) std::memcpy(&c, bytes_ + 2 * i, 2);
@@ -73,7 +73,8 @@ void ForEachWord(const Text& text, Visit visit) {
   } while (text[at] != 0);
 }
 
-// -1 when the word at a position comes before the text, which is in capitals, 0 when it begins with it, and else 1.
+// Compares the word at a position with a text in capitals: -1 when the word sorts before the text, 0 when it begins
+// with the text, and 1 otherwise.
 template <class Text>
 int CompareWord(const Text& name, size_t at, std::u16string_view capitals) {
   at = SkipDelimiters(name, at);

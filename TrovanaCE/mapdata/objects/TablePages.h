@@ -11,7 +11,7 @@
 
 class jStream;
 
-// Tables have no alignment.
+// Records in tables aren't aligned, so they are copied out.
 template <class T>
 T LoadBytes(std::span<const uint8_t> bytes) {
   T value;
@@ -21,12 +21,12 @@ T LoadBytes(std::span<const uint8_t> bytes) {
 
 class TablePages {
 public:
-  // The stream must live as long as the table. False when it can't hold so much.
+  // The stream must outlive the table. Returns false when the stream is too short for the table.
   bool Attach(jStream& stream, uint32_t offset, uint64_t size);
 
   uint32_t Size() const { return size_; }
-  // What lies at a place, in one piece: so many bytes at least, but fewer at the table's end, and none when they can't be
-  // read. Valid until the next call with a size above kJoined, or until Trim.
+  // Returns at least `size` contiguous bytes from an offset; fewer at the table's end, and none when reading fails.
+  // They are valid until the next call with a size above kJoined, or until Trim.
   std::span<const uint8_t> At(uint32_t place, size_t size) const {
     const size_t page = place / kPageSize, within = place % kPageSize;
     if (page < pages_.size() && within + size <= pages_[page].size) {
@@ -36,14 +36,14 @@ public:
   }
   static constexpr size_t kJoined = 1024;
 
-  // Between searches: forgets what was read when that is much.
+  // Drops the cached pages if there are many. Call it only between searches.
   void Trim() const;
 
 private:
   static constexpr size_t kPageSize = 16384;
   static constexpr size_t kMaxPages = 2048;
 
-  // With the beginning of the next one, so that what is short never lies in two pieces.
+  // A page also holds the beginning of the next one, so that a short record never spans two pages.
   struct Page {
     std::unique_ptr<uint8_t[]> bytes;
     size_t size = 0;

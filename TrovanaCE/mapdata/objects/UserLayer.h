@@ -26,7 +26,7 @@ public:
   // first with those of an older list of bookmarks. Without a dictionary there is no layer.
   UserLayer(ObjectLayers& shown, ObjectLayer layer, const TrDictionary* dictionary, std::u16string_view mapsFolder);
 
-  // Null when there is no layer. It refuses all changes then.
+  // Returns null when there is no layer. All changes are refused then.
   const std::shared_ptr<const MapObjectSet>& GetSet() const { return set_; }
 
   // An object needs a class, a latitude of at most 80 degrees, and no name or one of at most 255 characters. The handle
@@ -39,8 +39,8 @@ public:
   }
   LayerChange Delete(const LayerObject& object) { return Change(&object, nullptr, nullptr); }
 
-  // The whole layer, to be kept elsewhere and taken back: added to what is there, or in its place. An older list of
-  // bookmarks is taken, too, but nothing without any object.
+  // These export the whole layer as text and import it again, adding to the present objects or replacing them. An older
+  // list of bookmarks is accepted too; a text without any object is not.
   std::string GetText() const;
   LayerChange TakeText(std::string_view text, bool inPlace);
 
@@ -61,12 +61,12 @@ private:
   bool isDamaged_ = false;                   // the file: it will be kept before anything is saved over it
 };
 
-// All that the user has, from the start of the program on.
+// All layers of the user's own. They are loaded at start-up.
 class UserLayers {
 public:
   UserLayers(ObjectLayers& shown, const WorkSpace& workSpace, std::u16string_view mapsFolder);
 
-  // One of the user's own.
+  // The layer must be one of the user's own.
   UserLayer& Of(ObjectLayer layer) {
     return layer == ObjectLayer::kOwnSigns ? signs_ : layer == ObjectLayer::kOwnCameras ? cameras_ : places_;
   }

@@ -99,5 +99,5 @@ void PackageManager::LoadList() {
 void PackageManager::SaveList() {
   MemoryByteStream stream;
   WriteList(stream);
-  WriteKeepingDamaged(ProgramPath(kListFile), stream.Bytes().data(), stream.Bytes().size(), listIsDamaged_);
+  (void)WriteKeepingDamaged(ProgramPath(kListFile), stream.Bytes().data(), stream.Bytes().size(), listIsDamaged_);
 }

@@ -131,5 +131,5 @@ void TariRecordList::Save() {
   MemoryByteStream file;
   file.WriteValue(FileHeader{.crc = Crc32(list.data(), list.size()), .size = static_cast<uint32_t>(list.size())});
   file.Write(list.data(), list.size());
-  WriteKeepingDamaged(FilePath(), file.Bytes().data(), file.Size(), isFileDamaged_);
+  (void)WriteKeepingDamaged(FilePath(), file.Bytes().data(), file.Size(), isFileDamaged_);
 }

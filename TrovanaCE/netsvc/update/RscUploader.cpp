@@ -101,6 +101,6 @@ void RscUploader::OnLinkError(int, LinkOperation, LinkError error) {
 }
 
 void RscUploader::OnFailed(ErrorClass error) {
-  file_.Close();
+  (void)file_.Close();  // The download has failed anyway, and resuming checks the size of the file.
   listener_.OnDownloadFailed(item_, error);
 }

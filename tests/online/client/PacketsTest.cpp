@@ -136,7 +136,7 @@ TEST_F(Packets, FieldsOfTheWrongKindOrSizeCountAsMissing) {
 }
 
 TEST_F(Packets, MonitoredObjectsAreAskedAboutAndTheirNotesExpire) {
-  WriteUtf16File(u"A\r\n\r\nB\r\n", ProgramPath(u"operators.txt"));
+  EXPECT_TRUE(WriteUtf16File(u"A\r\n\r\nB\r\n", ProgramPath(u"operators.txt")));
   Driver driver(manager, u"ann");
   driver.client.SetServiceMask(kChannelMonitoring);
   const Bytes note =
@@ -162,7 +162,7 @@ TEST_F(Packets, TheHistoryKeepsItsSlotsAndWhatPrecedesDamage) {
   const Bytes file =
       Hex("00FF00FF 02000000 03000000  01 06000000 00000000709EE340 01 01000000 4100 02000000 1404 3004  00"
           "01 0B000000 00000000709EE340 00 00000000 01000000 7800");
-  WriteWholeFile(path, file.data(), file.size());
+  EXPECT_TRUE(WriteWholeFile(path, file.data(), file.size()));
   MessageHistory history;
   ASSERT_TRUE(history.Load(path));
   ASSERT_EQ(history.Select().size(), 2u);
@@ -172,14 +172,14 @@ TEST_F(Packets, TheHistoryKeepsItsSlotsAndWhatPrecedesDamage) {
   EXPECT_EQ(saved, file);
 
   const size_t files = ListFiles(GetProgramDir(), u"messhistory*").size();
-  WriteWholeFile(path, file.data(), file.size() - 1);
+  EXPECT_TRUE(WriteWholeFile(path, file.data(), file.size() - 1));
   EXPECT_TRUE(history.Load(path));
   EXPECT_EQ(history.Select().size(), 1u);
   ASSERT_TRUE(history.Save(path));
   EXPECT_EQ(ListFiles(GetProgramDir(), u"messhistory*").size(), files + 1);
 
   saved[4] = 1;
-  WriteWholeFile(path, saved.data(), saved.size());
+  EXPECT_TRUE(WriteWholeFile(path, saved.data(), saved.size()));
   EXPECT_FALSE(history.Load(path));
   EXPECT_EQ(history.Select().size(), 1u);
 }
@@ -188,7 +188,7 @@ TEST_F(Packets, TheProfileIsWrittenAsItWasRead) {
   const std::u16string path = ProgramPath(u"profile.dat");
   const Bytes file =
       Hex("01000000 01000000 5000 01000000  01000000 4700 30000000 02000000 01000000  01000000 4D00 10000000");
-  WriteWholeFile(path, file.data(), file.size());
+  EXPECT_TRUE(WriteWholeFile(path, file.data(), file.size()));
   UserProfile profile;
   ASSERT_TRUE(profile.Load(path));
   EXPECT_EQ(profile.groups, (std::vector<OnlineCategory>{{u"G", 0x30, 2, {{u"M", 0x10}}}}));

@@ -81,7 +81,7 @@ TEST_F(Users, WatchedZonesReportEachCrossingAndAreExported) {
   file.WriteValue(uint32_t{3});
   file.WriteValue(std::array<double, 6>{0, 0, 1, 0, 0, 0.1});
   const std::u16string zonesPath = ProgramPath(u"zones.dat");
-  WriteWholeFile(zonesPath, file.Bytes().data(), file.Size());
+  EXPECT_TRUE(WriteWholeFile(zonesPath, file.Bytes().data(), file.Size()));
   ASSERT_TRUE(zones.Load(zonesPath) && zones.Save(zonesPath));
   ZonesStore again;
   ASSERT_TRUE(again.Load(zonesPath) && again.Count() == 1);

@@ -21,7 +21,7 @@ public:
 
   int64_t Value() const { return value_; }
   void Next() {
-    // Both outcomes are made ready: nobody could guess the branch.
+    // Both outcomes are computed, because the processor couldn't predict a branch here.
     const int64_t under = rest_ + part_, over = rest_ + partLessRun_;
     const bool carry = over >= 0;
     rest_ = carry ? over : under;

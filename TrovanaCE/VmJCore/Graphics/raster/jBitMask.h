@@ -20,7 +20,7 @@ public:
     cleared_ = true;
   }
 
-  // Who draws into the mask says so, and may then skip clearing a clean one.
+  // A painter marks the mask when it draws into it, so that clearing a clean mask can be skipped.
   bool IsCleared() const { return cleared_; }
   void MarkUsed() { cleared_ = false; }
 

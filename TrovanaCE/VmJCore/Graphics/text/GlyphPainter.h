@@ -59,7 +59,7 @@ private:
     bool operator==(const Key&) const = default;
     uint32_t Hash() const;
   };
-  // Behind it follow its pixels' shares of the colour in 64ths, in rows of whole blocks.
+  // The header of a cached glyph. Its pixels' coverage follows in 64ths, in rows of whole blocks.
   struct Stamp {
     Key key;
     int16_t left = 0;  // from the pen's pixel
@@ -77,8 +77,8 @@ private:
   const Stamp* Make(const Key& key, const jFontFace& face);
   Stamp* Reserve(const Key& key, uint32_t sharesSize);
 
-  // Stamps lie one behind the other in a ring. Their places are counted on and on, so that one which has been
-  // overwritten is known by its age.
+  // Stamps are stored one after another in a ring buffer. Their positions count up without wrapping, so an overwritten
+  // stamp is recognised by its age.
   std::vector<uint64_t> ring_;
   std::vector<uint32_t> places_;  // by hash
   uint32_t end_;

@@ -52,7 +52,7 @@ struct CacheHeader {
 static_assert(sizeof(CacheHeader) == 38);
 #pragma pack(pop)
 
-// A state in the graph: which links leave it.
+// The word that the graph stores for a state. It tells which links leave the state.
 struct StateWord {
   static constexpr uint32_t kMaxLinks = 15;  // of one state
   static constexpr uint32_t kMaxFirstLink = 0x3FFFFF;
@@ -103,10 +103,10 @@ enum class RoadKind : uint8_t {
   kClosed2 = 22,
 };
 
-// Motorways are the categories 9, 16 and 18. Nobody starts a drive on 6, 7 and 14.
+// The categories 9, 16 and 18 are motorways. A drive never starts on the categories 6, 7 and 14.
 constexpr uint32_t kGroundRoad = 12;
 
-// What an element is.
+// The packed attributes of a road element.
 struct RoadRecord {
   static constexpr uint32_t kMaxStreet = 0x7FFFF;
   static constexpr uint32_t kIsLong = 0x80000000;  // the rest is the place of a LongRoadRecord

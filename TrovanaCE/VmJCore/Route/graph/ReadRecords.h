@@ -6,7 +6,7 @@
 
 #include "TrUtils/jStream.h"
 
-// False when the stream ends before. Reserves only what really came.
+// Returns false when the stream ends early. Memory is reserved only for the records that were really read.
 template <class T>
 bool ReadRecords(jStream& stream, uint32_t count, std::vector<T>& records) {
   const size_t size = size_t{count} * sizeof(T);

@@ -4,17 +4,17 @@
 #include <cstdint>
 
 bool IsQuayKind(uint32_t kind);
-// Kinds that are announced alike become one.
+// Maps road kinds that are announced alike to one kind.
 uint32_t NormaliseRoadKind(uint32_t kind);
 
-// Roads with separate carriageways.
+// True for roads with separate carriageways.
 bool IsCategoryGroupA(uint32_t category);
-// Greater for more important roads.
+// Returns a rank that is greater for more important roads.
 uint32_t CategoryRank(uint32_t category);
-// km/h, where nothing better is known.
+// Returns the speed in km/h that is assumed where the chart gives none.
 uint32_t DefaultSpeedOfCategory(uint32_t category);
 
-// A road that matters at a junction by its category or by what it is.
+// True for a road that matters to guidance at a junction, because of its category or its kind.
 bool IsListedRoad(uint32_t kind, uint32_t category);
-// One that doesn't, such as a street among houses or in a yard.
+// True for a minor road that doesn't matter at a junction, such as a residential street or a way in a yard.
 bool IsUnlistedRoad(uint32_t kind, uint32_t category);

@@ -25,15 +25,15 @@ public:
 
   virtual ~jJamLayer() = default;
 
-  // Empty: the next layer, or at last the road cache, knows the speed.
+  // Returns nothing when this layer has no speed for the state; the next layer or the road cache then has it.
   virtual std::optional<uint32_t> SpeedKmh(uint32_t state) const = 0;
-  // What was set for the state is appended.
+  // Appends the speeds that were set for the state.
   virtual void AddSpeeds(uint32_t state, std::vector<JamSpeed>& speeds) const = 0;
   virtual bool IsAvailable() const = 0;
   virtual size_t GetDataSize() const = 0;
 
   virtual void SetSpeed(uint32_t state, JamSpeed speed) = 0;
-  // After the last speed.
+  // Completes the layer. Call it after the last speed has been set.
   virtual void Finish() {}
 
   // False for a state that is driven as the road cache says, which most are. Searches ask this before anything else.
@@ -49,10 +49,10 @@ private:
 
 class jJamDense final : public jJamLayer {
 public:
-  // Beside the speed in the arrays: it was set. On a link it includes the turn.
+  // This flag is stored with a speed in the arrays and marks it as set. A link's speed then includes the turn.
   static constexpr uint8_t kSet = 0x80;
 
-  // Begins with the speeds of the road cache, or of another layer of the same graph.
+  // The layer starts with the speeds of the road cache, or with those of another layer of the same graph.
   jJamDense(const jNdxGraph& graph, const jNdxCache& cache);
   jJamDense(const jNdxGraph& graph, const jJamDense& base);
 
@@ -64,7 +64,7 @@ public:
   bool IsAvailable() const override { return true; }
   size_t GetDataSize() const override { return states_.size() + links_.size(); }
   void SetSpeed(uint32_t state, JamSpeed speed) override;
-  // A byte for each link, which is taken with its kSet unless it has no speed.
+  // Takes one byte for each link, including its kSet flag. Bytes without a speed are skipped.
   void TakeLinkSpeeds(std::span<const uint8_t> speeds);
 
 private:
@@ -87,12 +87,12 @@ public:
     uint32_t SpeedKmh() const { return word >> 24 & 127; }
   };
 
-  // One of usual speeds serves searches only: nobody else is told of them.
+  // A table of usual speeds serves path searches only and reports them to no other caller.
   enum Use { kTraffic, kUsual };
   jJamTable(const jNdxGraph& graph, Use use) : jJamLayer(graph), graph_(graph), use_(use) {}
 
   std::span<const Entry> Entries() const { return entries_; }
-  // Those of a state, the one without a target first.
+  // Returns the entries of a state. The entry without a target comes first.
   std::span<const Entry> EntriesOf(uint32_t state) const;
 
   std::optional<uint32_t> SpeedKmh(uint32_t state) const override;

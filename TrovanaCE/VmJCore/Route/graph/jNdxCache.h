@@ -4,6 +4,7 @@
 // Elements and ways must be the chart's, except where it says otherwise. Core thread only.
 #pragma once
 
+#include <cassert>
 #include <cstdint>
 #include <cstdlib>
 #include <span>
@@ -24,22 +25,22 @@ public:
   size_t GetDataSize() const;
 
   uint32_t SpeedKmh(int32_t way) const { return Direction(way) >> 1; }
-  // A road that can be driven or is closed.
+  // True when there is a road in this direction, whether open or closed.
   bool HasRoad(int32_t way) const { return Direction(way) != 0; }
   // Closed roads keep their speed.
   bool IsClosed(int32_t way) const { return Direction(way) != 0 && !IsOpen(way); }
   bool IsOpen(int32_t way) const { return (Direction(way) & RoadSpeeds::kOpen) != 0; }
 
-  // 0: no road in this direction any more.
+  // A speed of 0 removes the road in this direction.
   void SetSpeed(int32_t way, uint32_t speedKmh);
   void SetOpen(int32_t way, bool open);
-  // What is closed or has no speed is no road any more.
+  // Removes every way that is closed or has no speed.
   void DropClosed();
 
   uint8_t Flags(uint32_t element) const { return speeds_[element].flags; }  // RoadSpeeds'
   void SetFlag(uint32_t element, uint8_t flag, bool on);
 
-  // These also answer for elements that the chart doesn't have, or about which it says nothing: 0.
+  // These accessors return 0 for elements that the chart doesn't have or doesn't describe.
   uint32_t Record(uint32_t element) const { return element < records_.size() ? records_[element] : 0; }
   uint32_t Street(uint32_t element) const { return RoadRecord::Street(Record(element)); }
   uint32_t Kind(uint32_t element) const { return RoadRecord::Kind(Record(element)); }
@@ -52,10 +53,12 @@ public:
 
 private:
   uint8_t Direction(int32_t way) const {
+    assert(static_cast<uint32_t>(std::abs(way)) < speeds_.size());
     const RoadSpeeds& speeds = speeds_[static_cast<uint32_t>(std::abs(way))];
     return way > 0 ? speeds.along : speeds.against;
   }
   uint8_t& Direction(int32_t way) {
+    assert(static_cast<uint32_t>(std::abs(way)) < speeds_.size());
     RoadSpeeds& speeds = speeds_[static_cast<uint32_t>(std::abs(way))];
     return way > 0 ? speeds.along : speeds.against;
   }

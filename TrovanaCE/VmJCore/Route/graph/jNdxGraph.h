@@ -24,19 +24,20 @@
 class jNdxCache;
 class jStream;
 
-// Costs from here on mean: not at all.
+// A cost of this value or more means impassable.
 constexpr uint32_t kNeverCost = 0xFFFFFF;
 
 // A state as searches read it: one record, so that settling a state touches memory once.
 struct RoadState {
-  // Flags in the word; the rest of it is a StateWord.
+  // These flags are kept in the word, whose other bits are a StateWord.
   static constexpr uint32_t kNoWay = 1 << 5;   // can't be driven in this direction
   static constexpr uint32_t kClosed = 1 << 7;  // can be, but the route settings don't want it
-  // Whoever else comes to the junction at its end can take the same turns, none dearer than usual.
+  // Every other way into the junction at this state's end allows the same turns, at no more than the usual cost.
   static constexpr uint32_t kOpenJunction = 1 << 6;
 
   uint32_t word = 0;
-  // Length * 64 / km/h. A closed road is driven at 2 km/h: to get out of one, not to pass through. kNeverCost without a way.
+  // The drive time is length * 64 / km/h, or kNeverCost where there is no way. A closed road counts as 2 km/h, so that
+  // a route can leave one but won't pass through.
   uint32_t driveTime = kNeverCost;
 
   uint32_t LinkCount() const { return word & StateWord::kMaxLinks; }
@@ -49,7 +50,7 @@ public:
   // False, with a line in the log, for data that are damaged or not the chart's or the cache's; the graph is then as it
   // was before.
   bool Load(jStream& stream, const jMapIdentity& identity, const jNdxCache& cache);
-  // After changes in the cache, or of turns; or only in what the cache says of one element.
+  // Recomputes the states after the cache or the turns have changed, for all elements or for one.
   void Refresh(const jNdxCache& cache);
   void RefreshElement(const jNdxCache& cache, uint32_t element);
 
@@ -67,9 +68,9 @@ public:
   static uint32_t ElementOf(uint32_t state) { return state / 2; }
   static uint32_t ReverseOf(uint32_t state) { return state ^ 1; }
 
-  // Sheet units.
+  // Returns the element's length in sheet units.
   uint32_t Length(uint32_t element) const { return lengths_[element]; }
-  // What the weights of turns are multiplied with.
+  // Returns the factor by which turn weights are multiplied to give costs.
   uint32_t TurnUnit() const { return turnUnit_; }
 
   std::span<const RoadState> States() const { return states_; }
@@ -78,7 +79,7 @@ public:
     const RoadState& from = states_[state];
     return {links_.data() + from.FirstLink(), from.LinkCount()};
   }
-  // Always there; blocked where the state has links and the chart says so.
+  // Every state has a U-turn. It is blocked where the state has other links and the chart forbids turning round.
   RoadLink UturnOf(uint32_t state) const {
     constexpr uint32_t kTurnClass = 3;
     const RoadLink link = RoadLink::Make(ReverseOf(state), kTurnClass);
@@ -90,12 +91,12 @@ public:
   bool IsDrivable(uint32_t state) const { return !states_[state].Has(RoadState::kNoWay); }
   bool IsClosed(uint32_t state) const { return states_[state].Has(RoadState::kClosed); }
 
-  // Whether one way leads on to the other, blocked or not.
+  // True when a link leads from one way to the other, even a blocked one.
   bool HasLink(int32_t way, int32_t next) const;
-  // The ways that can be driven after this one are appended.
+  // Appends the ways that can be driven after this one.
   void AddSuccessors(int32_t way, std::vector<int32_t>& ways) const;
 
-  // By the link's place in Links(). Refresh when all are set.
+  // The link is given by its index in Links(). Call Refresh after the last change.
   void SetBlocked(uint32_t link, bool blocked);
 
 private:

@@ -62,7 +62,7 @@ public:
   // False for data that are damaged or not the chart's; the yards are then as they were before.
   bool Load(jStream& stream, const jMapIdentity& identity, uint32_t speedKmh = 10);
 
-  // In the form of the chart's roads. Paths don't lead on from an exit.
+  // Returns the yards as a road graph. Paths end at an exit.
   const jNdxGraph& Graph() const { return graph_; }
   const jNdxCache& Cache() const { return cache_; }
   std::span<const Exit> Exits() const { return exits_; }

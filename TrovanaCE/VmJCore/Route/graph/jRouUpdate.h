@@ -27,7 +27,7 @@ class jNdxGraph;
 
 class jRouUpdate {
 public:
-  // Of the first word of a turn: it begins on the element driven against its points.
+  // This flag in the first word of a turn says that the turn begins on the element driven against its points.
   static constexpr uint32_t kFromAgainst = 1 << 24;
   static constexpr uint32_t kAgainst = 1 << 30;
   static constexpr uint32_t kAlong = 1u << 31;
@@ -39,7 +39,7 @@ public:
     uint16_t map = 0;     // the version of the chart that it is for; 0 for any
   };
 
-  // Both answer false for anything that isn't a whole update; the second also for one that is for another chart.
+  // Both return false for anything but a complete update. The second also rejects an update for another chart.
   static bool ReadHeader(std::span<const uint8_t> file, Header& header);
   bool Read(std::span<const uint8_t> file, const jMapIdentity& chart);
   const Header& GetHeader() const { return header_; }
@@ -47,7 +47,7 @@ public:
   // Elements that the chart doesn't have are passed over. The graph needs a refresh afterwards.
   void Apply(jNdxCache& cache, jNdxGraph& graph) const;
 
-  // Where the updates of a chart lie; a chart may have one of each kind.
+  // Returns the path of a chart's update file. A chart may have one of each kind.
   static std::u16string PathFor(std::u16string_view chartPath, std::u16string_view kind);
 
 private:

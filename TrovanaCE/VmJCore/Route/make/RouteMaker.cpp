@@ -275,5 +275,5 @@ void jRouteMaker::SaveState() const {
   if (charts.size() <= kQuicklyMade || outcome_ == RouteOutcome::kPartial) return;
   const std::vector<uint8_t> file = WriteRouteState({identities_, records_, legs_});
   // Without the file the next maker just routes anew.
-  WriteWholeFile(setup_.statePath, file.data(), file.size());
+  (void)WriteWholeFile(setup_.statePath, file.data(), file.size());
 }

@@ -41,9 +41,14 @@ void RouteJournal::Open(std::u16string_view folder) {
   LogText(path);
 }
 
+// The journal ends at the first failed write, since a reader couldn't find the records behind a gap.
+static void Abandon(UtilFile& file) {
+  if (file.IsOpen() && !file.Close()) LogText("Writing the route journal failed");
+}
+
 template <class... Values>
 void RouteJournal::Put(const Values&... values) {
-  if (file_.IsOpen() && !(file_.Write(&values, sizeof values) && ...)) file_.Close();
+  if (file_.IsOpen() && !(file_.Write(&values, sizeof values) && ...)) Abandon(file_);
 }
 
 // The sequence counts also without a file. False when there is none.
@@ -75,9 +80,9 @@ void RouteJournal::PutBlock(std::span<const uint8_t> bytes) {
   const bool isPacked = !packed.empty();
   if (isPacked) bytes = packed;
   Put(static_cast<uint32_t>(bytes.size()), isPacked);
-  if (!file_.IsOpen() || !file_.Write(bytes.data(), bytes.size())) file_.Close();
+  if (!file_.IsOpen() || !file_.Write(bytes.data(), bytes.size())) Abandon(file_);
   isPacked ? Put(size) : Put(uint8_t{0});
-  if (file_.IsOpen()) file_.Flush();
+  if (file_.IsOpen() && !file_.Flush()) Abandon(file_);
 }
 
 void RouteJournal::WriteFix(const RouteEndpoint& fix) {

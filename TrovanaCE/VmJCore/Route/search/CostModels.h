@@ -36,7 +36,7 @@ inline uint32_t TimeAt(uint32_t length, uint32_t speedKmh) {
   return static_cast<uint32_t>(std::min<uint64_t>(uint64_t{length} * 64 / speedKmh, kNeverCost));
 }
 
-// Turns take time, sharp ones more.
+// The time that turns cost. Sharper turns cost more.
 class TurnCosts {
 public:
   explicit TurnCosts(const jNdxGraph& graph) {
@@ -46,7 +46,7 @@ public:
       byClass_[i] = static_cast<uint32_t>(std::min(uint64_t{kWeights[i]} * graph.TurnUnit(), kDearest));
     }
   }
-  // Without a factor.
+  // Returns the cost of the sharpest turn, before any factor is applied.
   uint32_t Dearest() const { return byClass_.back(); }
   uint32_t Of(RoadLink link) const { return byClass_[link.TurnClass()] * link.Factor() / RoadLink::kWholeFactor; }
 
@@ -71,7 +71,7 @@ public:
   uint32_t DearestTurn() const { return turns_.Dearest(); }
   static uint32_t Approach(uint32_t length, uint32_t speedKmh) { return TimeAt(length, speedKmh); }
 
-  // A closed road that can't be avoided isn't driven slowly.
+  // The reported time of a closed road that can't be avoided is its normal one, without the search's penalty.
   uint32_t TimeOf(uint32_t state) const {
     return TimeAt(graph_.Length(jNdxGraph::ElementOf(state)), cache_.SpeedKmh(jNdxGraph::WayOf(state)));
   }
@@ -84,7 +84,7 @@ private:
   const bool allowsUturns_;
 };
 
-// By length alone.
+// The cost model of the shortest route, in which only length counts.
 class ShortestCost {
 public:
   static constexpr bool kKeepsRules = true;
@@ -96,7 +96,8 @@ public:
   bool AllowsUturns() const { return allowsUturns_; }
   bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
   uint32_t Drive(uint32_t state, const RoadState& road) const {
-    // As dear as for the fastest way, which takes 2 km/h there: to get out of a closed road, not to pass through.
+    // The penalty matches that of the fastest route, which assumes 2 km/h: a route can leave a closed road but won't
+    // pass through one.
     constexpr uint64_t kClosedFactor = 30;
     const uint64_t length = graph_.Length(jNdxGraph::ElementOf(state));
     const uint64_t cost = road.Has(RoadState::kClosed) ? length * kClosedFactor : length;
@@ -140,7 +141,8 @@ private:
   const jNdxGraph& graph_;
 };
 
-// The cost of a path's first turn, when so many 255ths of the first element are left. A closed turn is as dear from anywhere.
+// Returns the cost of a path's first turn, given how many 255ths of the first element are left. A closed turn costs the
+// same wherever the path starts.
 template <class Cost>
 uint32_t FirstTurn(const Cost& cost, uint32_t turn, uint32_t left) {
   if constexpr (requires { cost.ClosedTurn(); }) {

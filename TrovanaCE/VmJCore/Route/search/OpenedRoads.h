@@ -1,5 +1,5 @@
-// Lets a drive begin and end on roads that the route settings closed: it opens them around both ends, as far as closed
-// roads hang together there, and closes them when it goes.
+// Lets a drive begin and end on roads that the route settings have closed. It opens the connected closed roads around
+// both ends, and its destructor closes them again.
 #pragma once
 
 #include <cstdint>

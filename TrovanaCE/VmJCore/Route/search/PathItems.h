@@ -9,21 +9,21 @@
 #include "VmJCore/Route/search/PathSearch.h"
 #include "VmJCore/Route/search/PathShortcuts.h"
 
-// From the finish back to the start.
+// A found path, ordered from the finish back to the start.
 struct jSearchResult {
   std::vector<jPathItem> items = {};  // none when there is no way
   uint32_t start = 0;                 // which of the points the path begins and ends at
   uint32_t finish = 0;
 };
 
-// In the order of the ways, which run from the finish back to the start. Without times.
+// Makes the items in the order of the ways, from the finish back to the start. Their times are left unset.
 std::vector<jPathItem> MakeItems(const jNdxGraph& graph, const jNdxCache& cache, std::span<const int32_t> ways,
                                  const jRoadPoint& start, const jRoadPoint& finish);
 
-// Sets time and speed. Elements count whole, also at both ends of a path.
+// Sets the item's time and speed. The whole element counts, also at both ends of a path.
 void SetTime(jPathItem& item, uint32_t timeUnits);
 
-// With the turn onto the next way; 0 is none. kUnknownTime where it doesn't follow.
+// The time of a way includes the turn onto the next way, if that isn't 0. It is kUnknownTime when no link joins them.
 constexpr uint32_t kUnknownTime = UINT32_MAX;
 template <class Cost>
 uint32_t TimeOfWay(const jNdxGraph& graph, Cost& cost, int32_t way, int32_t next) {

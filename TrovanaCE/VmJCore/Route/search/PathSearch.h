@@ -1,9 +1,9 @@
 // The cheapest way between two places on a road network, or from any of several places to any of several others, under
 // one of the cost models (CostModels.h).
 //
-// It is Dijkstra's search over states, the ways of elements. The cost of a state is that of reaching its beginning; who
-// leaves its end pays for the element and for the turn. A state that proves cheaper than it was when it was looked at is
-// looked at again, so the queue needn't be exact.
+// It is Dijkstra's search over states, which are directed elements. The cost of a state is that of reaching its
+// beginning; leaving its end adds the costs of the element and of the turn. A state whose cost drops after it was
+// expanded is expanded again, so the queue needn't be exactly ordered.
 //
 // An object keeps its memory for the next search: once warmed up, a search allocates nothing but its result. Points that
 // lie on no element of the graph are passed over. Core thread only.
@@ -34,7 +34,7 @@ public:
   std::vector<FoundPath> FindEach(const jNdxGraph& graph, Cost cost, const jRoadPoint& start,
                                   std::span<const jRoadPoint> finishes);
 
-  // How many states the last search looked at.
+  // Returns how many states the last search expanded.
   uint32_t GetSettledCount() const { return settled_; }
   size_t GetDataSize() const { return table_.GetDataSize() + queue_.GetDataSize(); }
 
@@ -76,7 +76,7 @@ private:
   bool IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const;
   template <class Cost>
   void Leave(const jNdxGraph& graph, Cost& cost, uint32_t state, uint32_t left);
-  // Takes a finish that is cheaper to reach than the best so far, and answers the cost of the best.
+  // Updates the best arrival if a finish has become cheaper to reach, and returns the best arrival's cost.
   uint32_t UpdateBest(std::span<const End> finishes, Arrival& best) const;
   FoundPath Trace(const End& finish) const;
 
@@ -138,7 +138,8 @@ std::vector<FoundPath> PathSearch::FindEach(const jNdxGraph& graph, Cost cost, c
   return paths;
 }
 
-// Nobody leaves a road to get along it. Without ways unless both points lie on one element that can be driven that way.
+// Finds the path that stays on one element. The result has no ways unless both points lie on the same element and it
+// can be driven from the start to the finish.
 template <class Cost>
 FoundPath PathSearch::FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
                                        const jRoadPoint& finish) {
@@ -148,7 +149,7 @@ FoundPath PathSearch::FindAlongElement(const jNdxGraph& graph, Cost& cost, const
   return cost.IsOpen(graph.States()[graph.StateOf(way)]) ? FoundPath{{way}} : FoundPath();
 }
 
-// The ways at each point that can be driven, but not those on the wrong side of the road.
+// Collects the drivable ways at each point, except those on the wrong side of the road.
 template <class Cost>
 void PathSearch::AddEnds(const jNdxGraph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role,
                          std::vector<End>& ends) const {
@@ -177,9 +178,11 @@ bool PathSearch::IsWrongSide(const jNdxGraph& graph, Cost& cost, const jRoadPoin
   if (!point.oneDirection || way == right) return false;
   if (point.oneDirection == jRoadPoint::kStrictly) return true;
   // At a junction the side doesn't matter, but a car that stands there has a direction all the same.
-  const bool isFirstEnd = point.position == 0, isLastEnd = point.position >= 254;
+  constexpr uint8_t kAtLastEnd = 254;  // in 255ths of the element
+  const bool isFirstEnd = point.position == 0, isLastEnd = point.position >= kAtLastEnd;
   if (isPair_ ? role == kFinish && (right > 0 ? isLastEnd : isFirstEnd) : isFirstEnd || isLastEnd) return false;
-  // Unless the right way leads nowhere, or nothing leads to it; then nothing leads on from its reverse either.
+  // The wrong side is allowed when the right way is a dead end or can't be reached. It can't be reached when its
+  // reverse has no successor.
   bool leadsOn = false;
   ForEachTurn(graph, cost, graph.StateOf(role == kStart ? right : -right), [&](uint32_t, uint32_t) { leadsOn = true; });
   return leadsOn;
@@ -202,7 +205,7 @@ FoundPath PathSearch::FindWithinElement(const jNdxGraph& graph, Cost& cost, uint
   return path;
 }
 
-// Goes on until nothing is left that is cheaper than what limit() answers.
+// Expands states until none is left that is cheaper than limit().
 template <class Cost, class Limit>
 void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
   table_.Clear(graph.StateCount());
@@ -217,15 +220,15 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
 
   const RoadState* const states = graph.States().data();
   const RoadLink* const links = graph.Links().data();
-  // With only one finish nobody drives through it.
+  // When there is only one finish, the search doesn't continue through it.
   uint32_t ends[2] = {};
   if (isPair_) std::transform(finishes_.begin(), finishes_.end(), ends, [](const End& finish) { return finish.state; });
 
   for (;;) {
     std::span<SearchQueue::Entry> cheapest = queue_.Pop();
     if (queue_.Floor() >= limit() || cheapest.empty()) return;
-    // States lie anywhere in memory, so each step asks for what the next one reads. The first keeps those that go on, with
-    // the costs at their ends.
+    // States are scattered in memory, so each pass prefetches what the next one reads. The first pass keeps the states
+    // that are to be expanded, with the costs at their ends.
     size_t count = 0;
     for (const auto [state, reached] : cheapest) {
       const RoadState& road = states[state];
@@ -267,8 +270,9 @@ inline void PathSearch::Reach(const jNdxGraph& graph, const Cost& cost, uint32_t
   if (!IsLate(graph, cost, state, reached)) queue_.Push(state, reached);
 }
 
-// Whether nobody need go on from a state, since all that follows has been reached as cheaply. Its reverse begins at the
-// same junction: who got there before took every turn, for what the dearest one costs at most.
+// True when the state can be pruned, because all its successors have been reached at least as cheaply. Its reverse
+// begins at the same junction, and the path that arrived there earlier has tried every turn, at no more than the cost
+// of the dearest one.
 template <class Cost>
 inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const {
   const RoadState& road = graph.States()[state];
@@ -277,7 +281,7 @@ inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_
   if constexpr (Cost::kTurnsAreAlike) {
     return reached + cost.Drive(state, road) >= reverse.cost + cost.DearestTurn();
   } else {
-    // Whoever came through traffic may have had another speed for each turn.
+    // A path that arrived through traffic may have had a different speed for each turn.
     if (reverse.cost == SearchTable::kUnreached || (reverse.from & kBegins) || !cost.HasAlikeTurns(reverse.from))
       return false;
     return reached + cost.Drive(state, road) + cost.CheapestTurn(state, road) >= reverse.cost + cost.TurnSpread();

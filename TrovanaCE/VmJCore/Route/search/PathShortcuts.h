@@ -19,7 +19,7 @@ public:
                 const jRoadPoint& finish)
       : graph_(graph), cache_(cache), cost_(cost), start_(start), finish_(finish) {}
 
-  // From the start to the finish.
+  // The ways must be ordered from the start to the finish.
   void Apply(std::vector<int32_t>& ways) {
     for (size_t i = 0; i + 2 < ways.size(); ++i) ShortenAfter(ways, i);
   }
@@ -47,7 +47,7 @@ private:
     }
   }
 
-  // By one element that leads back to the path.
+  // Tries a shortcut over a single element that rejoins the path.
   bool CutAcross(std::vector<int32_t>& ways, size_t i, int32_t across) {
     const uint32_t length = LengthOf(across);
     if (length > kMaxShortcut || graph_.IsClosed(graph_.StateOf(-across)) || cache_.SpeedKmh(across) < kMinSpeedKmh) {
@@ -75,7 +75,7 @@ private:
     return length(ending) <= length({ways.begin() + i + 1, ways.end()}) && Replace(ways, i, ways.size() - 1, ending);
   }
 
-  // What comes after way i, up to the last one given, unless the path gets too dear.
+  // Replaces the ways after way i, up to and including `last`, unless that makes the path too expensive.
   bool Replace(std::vector<int32_t>& ways, size_t i, size_t last, std::span<const int32_t> instead) {
     const auto first = ways.begin() + i + 1, end = ways.begin() + last + 1;
     const uint32_t left = i == 0 ? 255 - PassedOf(ways[0], start_) : 255;
@@ -84,7 +84,8 @@ private:
     return true;
   }
 
-  // From one way, of which so many 255ths are left, over others to where the finish is, or would be, on the last one.
+  // Returns the cost from a way, of which `left` 255ths remain, over the next ways to the finish's position on the
+  // last.
   uint64_t CostOf(int32_t way, uint32_t left, std::span<const int32_t> next) {
     uint64_t cost = 0;
     for (const int32_t& to : next) {
@@ -101,7 +102,7 @@ private:
     return cost;
   }
 
-  // 0 when it doesn't come soon.
+  // Looks for the way among the next few after i. Returns 0 when it isn't there.
   static size_t FindAhead(const std::vector<int32_t>& ways, size_t i, int32_t way) {
     const size_t end = std::min(i + kAhead, ways.size());
     for (size_t k = i + 3; k < end; ++k) {

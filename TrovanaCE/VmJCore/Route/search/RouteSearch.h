@@ -12,11 +12,11 @@
 class MapRouter;
 struct jRouteSettings;
 
-// One for all charts: it keeps the memory of its searches. Core thread only.
+// One object serves all charts and reuses its memory from search to search. Core thread only.
 class RouteSearch {
 public:
-  // Points that lie on no road of the chart are passed over. Those on closed roads are fine. An older route on this chart,
-  // from its start to its finish, gets the times that it would take now.
+  // Points that lie on no road of the chart are ignored; points on closed roads are allowed. If an older route on this
+  // chart is given, from its start to its finish, its times are updated to what it would take now.
   jSearchResult FindRoute(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                           std::span<const jRoadPoint> finishes, std::span<jPathItem> olderRoute = {});
   // From the first point to each of the others, or when not forward from each of the others to the last. There is one result
@@ -24,9 +24,9 @@ public:
   std::vector<jSearchResult> FindRouteThrough(MapRouter& router, const jRouteSettings& settings,
                                               std::span<const jRoadPoint> points, bool forward);
 
-  // Within a yard.
+  // Finds a route between two points of one yard.
   jSearchResult FindYardRoute(const jNdxYard& yard, const jRoadPoint& start, const jRoadPoint& finish);
-  // From a place in a yard to each exit that can be reached, or from the exits to the place.
+  // A route from a place in a yard to an exit that can be reached, or from the exit to the place.
   struct ExitRoute {
     jNdxYard::Exit exit;
     jSearchResult route;

@@ -1,4 +1,4 @@
-// The states that a path search has reached and not yet looked at, cheapest first.
+// The priority queue of a path search: the states that are reached but not yet expanded, cheapest first.
 //
 // States wait in buckets, each for a small range of costs. Within a bucket they come out in any order: a search that finds
 // a cheaper way to one of them pushes it again, and passes over entries whose cost is no longer that of the state. So
@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -30,8 +31,9 @@ public:
     bucket_ = 0;
   }
 
-  // Not cheaper than Floor().
+  // The cost must be at least Floor().
   void Push(uint32_t state, uint32_t cost) {
+    assert(cost >= Floor());
     const uint32_t bucket = std::min((cost - base_) / kWidth, kFar);
     uint32_t last = last_[bucket];
     if (last % kBlock == kEmpty) last = AddBlock(last);
@@ -39,7 +41,7 @@ public:
     last_[bucket] = last;
   }
 
-  // Some of the cheapest, the caller's until the next call; none at the end.
+  // Removes a batch of the cheapest entries, which stays valid until the next call. It is empty when the queue is.
   std::span<Entry> Pop() {
     while (bucket_ == kFar || last_[bucket_] == kEmpty) {
       if (bucket_ < kFar) {
@@ -55,7 +57,7 @@ public:
     FreeBlock(first);
     return {taken_.data(), last - first};
   }
-  // Nothing cheaper will come.
+  // Returns a lower bound on the cost of every entry still to come.
   uint32_t Floor() const { return base_ + bucket_ * kWidth; }
 
   size_t GetDataSize() const { return entries_.size() * sizeof(Entry); }
@@ -63,8 +65,8 @@ public:
 private:
   static constexpr uint32_t kWidth = 256;  // a fraction of a usual element's cost; from 64 to 1024 it hardly matters
   static constexpr uint32_t kFar = 1024;
-  // The first entry of a block leads to the block before it: the place of that one's last entry. So what ends a chain
-  // looks like the end of a full block, and the next push begins a new one.
+  // The first entry of a block links to the previous block: it holds the index of that block's last entry. An empty
+  // chain therefore looks like a full block, and the next push begins a new one.
   static constexpr uint32_t kBlock = 32;
   static constexpr uint32_t kEmpty = kBlock - 1;
 
@@ -85,7 +87,7 @@ private:
     free_ = first;
   }
 
-  // All buckets but the far one are empty.
+  // Spreads the far bucket over the others, which must be empty.
   bool SpreadFar() {
     uint32_t last = last_[kFar];
     if (last == kEmpty) return false;

@@ -8,7 +8,7 @@
 
 class SearchTable {
 public:
-  // Dearer ways don't count. A few more costs can be added without passing the end of the numbers.
+  // This cost and all above it mean unreached. It leaves room to add a few more costs without overflow.
   static constexpr uint32_t kUnreached = UINT32_MAX - (1 << 27);
 
   struct Label {

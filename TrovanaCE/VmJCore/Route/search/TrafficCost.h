@@ -1,7 +1,8 @@
 // The fastest way with the speeds of the moment, or with those that are usual at this time.
 //
-// Traffic tells speeds for an element and also for the way on from it: who turns left waits longer. So here the time of an
-// element is part of the turn behind it. Traffic's times for a turn include the turn itself.
+// Traffic gives speeds for an element and also for each turn off it, since a left turn can mean a longer wait. This
+// model therefore charges an element's time with the turn that follows it. Traffic's time for a turn includes the turn
+// itself.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +14,7 @@
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/search/CostModels.h"
 
-// Speeds are a layer's: 0 to 126, or kNoSpeed; towards a link also with kSet.
+// Speeds are encoded as in a jam layer: 0 to 126, or kNoSpeed. The speed towards a link may also carry kSet.
 
 class DenseSpeeds {
 public:
@@ -31,7 +32,7 @@ private:
   std::span<const uint8_t> links_;
 };
 
-// The few speeds that are known, before those of the road cache. Either table may be missing.
+// Looks speeds up in the sparse tables first, then in the road cache. Either table may be missing.
 class TableSpeeds {
 public:
   TableSpeeds(const jNdxCache& cache, const jJamTable* traffic, const jJamTable* usual)
@@ -76,7 +77,7 @@ private:
   std::span<const jJamTable::Entry> entries_;
 };
 
-// How far the driver wants to go along with traffic, in 255ths.
+// How strongly traffic influences the route, in 255ths.
 struct TrafficTaste {
   uint32_t smoothing = 0;      // so much of the usual speed is mixed in
   uint32_t turnAvoidance = 0;  // so much dearer are turns
@@ -95,7 +96,7 @@ public:
   bool AllowsUturns() const { return allowsUturns_; }
   bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
 
-  // What the turns don't tell.
+  // Returns the part of the element's cost that isn't charged with its turns.
   uint32_t Drive(uint32_t state, const RoadState& road) const {
     if (road.Has(RoadState::kClosed)) return road.driveTime;
     if (taste_.smoothing == 0) return 0;
@@ -125,7 +126,7 @@ public:
   // True when all turns from the state differ by no more than TurnSpread.
   bool HasAlikeTurns(uint32_t state) const { return !speeds_.HasSpeedFor(state); }
   uint32_t TurnSpread() const { return Avoided(turns_.Dearest()); }
-  // No turn from the state costs less.
+  // Returns a lower bound on the cost of every turn from the state.
   uint32_t CheapestTurn(uint32_t state, const RoadState& road) const {
     return IsAsUsual(state, road) ? Smoothed(road.driveTime) : 0;
   }
@@ -156,7 +157,7 @@ private:
   const TurnCosts turns_;
   const bool allowsUturns_;
   const TrafficTaste taste_;
-  // Of the state that is being left.
+  // The following members describe the state that is being left.
   uint32_t state_ = 0;
   bool isAsUsual_ = false;
   uint32_t usualTime_ = 0;
