@@ -39,15 +39,20 @@ void TrOnlineClient::OnTextMessage(const OnlineMessage& message) {
   history_.Add({OleNow(), MessageCode::kText, sender, text, false});
   const UserRecord* user = id != kNoId ? users_.FindById(id) : users_.FindByNickname(sender);
   const std::u16string name = user ? user->GetDisplayName() : id != kNoId ? KeyOf(id) : sender;
-  ShowTextMessagePrompt(name, text, message.Int(kKind).value_or(kPlainText));
+  const bool hasLogin = user && !user->nickname.empty();
+  ShowTextMessagePrompt(hasLogin ? user->nickname : name, text, message.Int(kKind).value_or(kPlainText));
 }
 
+// The prompt names a contact as the user does, but the reply goes to the login: two contacts may have one name, and a
+// conversation lists the messages by their login.
 void TrOnlineClient::ShowTextMessagePrompt(const std::u16string& sender, std::u16string_view text, int32_t kind) {
+  const UserRecord* user = sender.empty() ? nullptr : users_.FindByNickname(sender);
+  const std::u16string name = user ? user->GetDisplayName() : sender;
   const auto onAnswer = [this, sender](MessageAnswer answer) {
     if (answer != MessageAnswer::kNo) return app_.RedrawMap(true);
     app_.SendMessage(nullptr, sender, false, nullptr);
   };
-  prompts_.Add({FromLine(sender).append(text), OkButton(), Localize(u"@g_reply", u"Reply"), kind, onAnswer});
+  prompts_.Add({FromLine(name).append(text), OkButton(), Localize(u"@g_reply", u"Reply"), kind, onAnswer});
 }
 
 // ---- Route offers

@@ -98,11 +98,14 @@ TEST_F(Friends, AStrangerSeesThePositionOnlyWhileItIsGranted) {
   EXPECT_FALSE(SeenByBob(kTown).IsSet());
   EXPECT_EQ(Sent(Operation::kAnswer, kKind), std::vector{0});
 
-  OpenMenu(story, u"monitoring_list");
-  Choose(story, u"Bob");
-  Choose(story, u"@show_my_pos_on_map");
-  ASSERT_TRUE(CloseScreens(story));
-  EXPECT_TRUE(SeenByBob(kTown).IsSet());
+  for (const bool isGranted : {true, false, true}) {
+    OpenMenu(story, u"monitoring_list");
+    Choose(story, u"Bob");
+    Choose(story, u"@show_my_pos_on_map");
+    ASSERT_TRUE(CloseScreens(story));
+    EXPECT_EQ(SeenByBob(kTown).IsSet(), isGranted);
+  }
+  EXPECT_EQ(Sent(Operation::kGrant, kKind), (std::vector{2, 0, 2}));
 
   OpenMenu(story, u"settings_friends");
   Choose(story, u"@monitoring_active");

@@ -212,7 +212,7 @@ TEST_F(OnlineLayers, AFrameOfAllLayersAllocatesNothing) {
   EXPECT_EQ(AllocationCount(), before);
 }
 
-TEST_F(ServedLayers, AReportShowsAtOnceThenForOthersAndAgesAway) {
+TEST_F(ServedLayers, AReportShowsAtOnceThenWarnsOthersAndAgesAway) {
   const GeoPoint car = GetApp().GetCameraState();
   Stand(car, 4);
   TapOn(story, u"showpanel_dPOIPanel");
@@ -236,6 +236,14 @@ TEST_F(ServedLayers, AReportShowsAtOnceThenForOthersAndAgesAway) {
   const ScreenPicture plain = Redrawn();
   ASSERT_TRUE(story.WaitUntil([] { return !Layers().Reports().Received().empty(); }, 2 * kPollMs));
   EXPECT_NE(Redrawn(), plain);
+
+  for (int metres = 700; metres > 50; metres -= 14) {
+    Fix(story, OffsetPoint(place, metres, 180), 50);
+    story.Wait(1000);
+  }
+  const std::vector<std::string> said = Spoken(story);
+  EXPECT_EQ(std::ranges::count_if(said, [](const std::string& phrase) { return phrase.ends_with("appr2accident"); }), 1)
+      << testing::PrintToString(said);
 
   SkipMinutes(61);
   EXPECT_TRUE(story.WaitUntil([] { return Layers().Reports().Received().empty(); }, 2 * kPollMs));

@@ -78,9 +78,10 @@ public:
     const auto flags = static_cast<uint8_t>((IsChecked(kShowThem) ? kPermitPosition : 0) |
                                             (IsChecked(kWriteTrack) ? kPermitTrack : 0));
     user->SetFlags(flags);
-    // The record keeps what was granted until the service's next list confirms the change.
     const int32_t granted = (user->myPermissions & ~kPermitPosition) | (IsChecked(kShowMe) ? kPermitPosition : 0);
     const bool isGrantQueued = granted == user->myPermissions || client_.ContactAction(id_, granted);
+    // The service's next list may not come before the next start. Until then the user must be able to take a grant back.
+    if (isGrantQueued) user->myPermissions = static_cast<uint8_t>(granted);
     uint32_t changes = items.FindByKey(kName)->changed ? uint32_t{TrOnlineClient::kChangedName} : 0;
     if (reportsSwitches && flags != 0) changes |= TrOnlineClient::kChangedFlags;
     if (changes != 0) client_.UpdateContact(*user, changes);

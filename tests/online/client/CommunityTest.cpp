@@ -131,6 +131,7 @@ TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   RunSeconds(130);
   EXPECT_EQ(bob.shown, Texts{u"from:Аня\nГде ты? 100%s"});
   EXPECT_EQ(ann.shown, Texts{u"from:Боб\nЕду, №5…"});
+  EXPECT_EQ(bob.client.GetHistory().Select(u"ann").size(), 2u);  // The reply is kept under the login, not the name.
 
   ASSERT_TRUE(ann.client.SaveFiles());
   Driver restarted(manager, u"ann");
