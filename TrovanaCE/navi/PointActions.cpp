@@ -106,7 +106,9 @@ bool Execute(std::u16string_view action, const PlaceRef& place, const MapObjectS
       {u"Hide", [](const PlaceRef&) { DoHide(); }},
       {u"cm_info", [](const PlaceRef&) { GetApp().ShowChartInfo(nullptr, true); }}};
   for (const auto& [name, run] : kActions) {
-    if (name == action) return run(place), true;
+    if (name != action) continue;
+    run(place);
+    return true;
   }
   if (action != u"AddToBookmark") return false;
   const bool isAdded = AskAddBookmark(place, set);

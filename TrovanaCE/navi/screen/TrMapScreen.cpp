@@ -228,7 +228,10 @@ bool TrMapScreen::OnKey(int key) {
     }
     return true;
   }
-  if (IsPointMenuOpen()) return pointMenu_.KeyDown(key), true;
+  if (IsPointMenuOpen()) {
+    pointMenu_.KeyDown(key);
+    return true;
+  }
   if (IsCurrentPanel()) {
     menuJustOpened_ = false;
     menu_.KeyDown(key);

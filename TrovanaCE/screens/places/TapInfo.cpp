@@ -179,9 +179,15 @@ SettingsList TapInfo::ListItems() const {
 
 // True when the list is to be shown again.
 bool TapInfo::OnRowChosen(size_t row) const {
-  if (row < online_.size()) return ShowOnline(online_[row]), false;
+  if (row < online_.size()) {
+    ShowOnline(online_[row]);
+    return false;
+  }
   row -= online_.size();
-  if (address_ && row-- == 0) return AskSetFinish(AddressPlace()), false;
+  if (address_ && row-- == 0) {
+    AskSetFinish(AddressPlace());
+    return false;
+  }
   return row < places_.size() && ShowPlace(places_[row], u"ShowPOI_infoDlg") == Left::kBack;
 }
 
