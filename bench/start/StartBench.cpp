@@ -96,7 +96,7 @@ void Pan() {
 
 const Bench start([] {
   if (std::system(("'" DEMO_PROGRAM "' '" + kDevice + "'").c_str()) != 0) std::abort();
-  std::ofstream(kDevice + "/device.ini") << "screen=1000x600\njournal=journal.txt\n";
+  std::ofstream(kDevice + "/device.ini", std::ios::app) << "journal=journal.txt\n";
   setenv("NAVI_DEVICE", kDevice.c_str(), 1);
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   platform::SetDeviceRoot(kDevice);
