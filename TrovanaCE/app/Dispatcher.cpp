@@ -202,19 +202,19 @@ const Command kCommands[] = {
 
 struct Perform {
   const Call& call;
+  // GCC 12's sanitizer miscompiles a call through a member pointer that must first find the virtual base.
+  TrApp& app = call.app;
 
   bool operator()(void (TrApp::*run)()) const {
-    (call.app.*run)();
+    (app.*run)();
     return true;
   }
   bool operator()(void (*run)(const Call&)) const {
     run(call);
     return true;
   }
-  bool operator()(bool (TrApp::*open)(TrDialog*)) const { return (call.app.*open)(call.owner); }
-  bool operator()(bool (TrApp::*open)(TrDialog*, std::u16string*)) const {
-    return (call.app.*open)(call.owner, call.next);
-  }
+  bool operator()(bool (TrApp::*open)(TrDialog*)) const { return (app.*open)(call.owner); }
+  bool operator()(bool (TrApp::*open)(TrDialog*, std::u16string*)) const { return (app.*open)(call.owner, call.next); }
   bool operator()(bool (*run)(const Call&)) const { return run(call); }
 };
 
