@@ -202,8 +202,8 @@ const Command kCommands[] = {
 
 struct Perform {
   const Call& call;
-  // GCC 12's sanitizer miscompiles a call through a member pointer that must first find the virtual base.
-  TrApp& app = call.app;
+  // The interface itself, because GCC 12's sanitizer miscompiles a member pointer's call that must find a virtual base.
+  TrApp& app;
 
   bool operator()(void (TrApp::*run)()) const {
     (app.*run)();
@@ -226,8 +226,9 @@ bool IsCommandWord(std::u16string_view word) {
 }
 
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
+  const Call call{*this, owner, next};
   for (const Command& known : kCommands) {
-    if (WStringICmp(known.word, command) == 0) return std::visit(Perform{{*this, owner, next}}, known.action);
+    if (WStringICmp(known.word, command) == 0) return std::visit(Perform{call, *this}, known.action);
   }
   if (!RunPanelCommand(command)) RunTaxiCommand(owner, command);
   return true;
