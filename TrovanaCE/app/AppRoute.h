@@ -6,7 +6,7 @@
 
 #include <optional>
 
-#include "VmJCore/Route/RouteSettings.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "app/RoutePresentations.h"
 #include "core/TrApp.h"
 

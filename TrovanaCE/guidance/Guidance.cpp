@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteSettings.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "geo/Directions.h"
 #include "guidance/maneuvers/CloseManeuvers.h"
 #include "guidance/maneuvers/ManeuverBuilder.h"

@@ -9,7 +9,7 @@
 
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "guidance/Guidance.h"
 #include "overlays/ManeuverArrows.h"
 #include "overlays/MarkersLayer.h"

@@ -7,7 +7,7 @@
 #include "TrUtils/NumCast.h"
 #include "View/OffsetDash.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "VmJCore/Route/RouteResult.h"
+#include "VmJCore/Route/result/RouteResult.h"
 #include "geo/TrCamera.h"
 #include "overlays/RouteLook.h"
 

@@ -10,9 +10,9 @@
 
 #include "Bench.h"
 #include "MapProgram.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/search/PathSearch.h"
 
 // The roads around the capital.

@@ -10,8 +10,8 @@
 
 #include "Bench.h"
 #include "HugeTown.h"
-#include "VmJCore/Route/NearestEdge.h"
 #include "VmJCore/Route/RoadChart.h"
+#include "VmJCore/Route/roads/NearestEdge.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "fuzz/Damage.h"
 #include "support/TempDevice.h"
-#include "tools/demo/charts/GraphWriter.h"
+#include "tools/demo/charts/writers/GraphWriter.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Any text as the saved routes and as the recent places. What is read can be written, and comes back as many.
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/jBookmarks.h"
+#include "VmJCore/Route/saved/jBookmarks.h"
 #include "overlays/MarkersLayer.h"
 #include "support/TempDevice.h"
 

@@ -2,7 +2,7 @@
 // read, put into words and routed on from.
 #include "VmJCore/Route/make/RouteState.h"
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "fuzz/Damage.h"
 #include "support/RouteLand.h"
 

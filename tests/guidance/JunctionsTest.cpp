@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "guidance/Streets.h"
 #include "guidance/maneuvers/ManeuverBuilder.h"
 

@@ -1,7 +1,7 @@
 // Which lanes are shown before a junction, and which of them are marked.
 #include <gtest/gtest.h>
 
-#include "VmJCore/Route/RouteResult.h"
+#include "VmJCore/Route/result/RouteResult.h"
 #include "guidance/lanes/LaneAggregator.h"
 #include "guidance/lanes/RouteLaneSource.h"
 #include "guidance/panels/LanePictograms.h"

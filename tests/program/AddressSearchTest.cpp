@@ -8,7 +8,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/TrApp.h"
 #include "geo/PlaneTransform.h"

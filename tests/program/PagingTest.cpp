@@ -3,7 +3,7 @@
 
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/TrApp.h"
 #include "navi/TrNaviView.h"

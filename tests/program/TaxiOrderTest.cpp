@@ -3,7 +3,7 @@
 #include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "online/taxi/TaxiService.h"
 #include "program/OnlineStory.h"
 

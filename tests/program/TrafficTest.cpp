@@ -6,10 +6,10 @@
 
 #include "TrUtils/ByteStream.h"
 #include "TrUtils/Crc.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
+#include "VmJCore/Route/result/RouteRecord.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "charts/Charts.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"

@@ -7,7 +7,7 @@
 #include <map>
 #include <random>
 
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/SavedRoutes.h"
-#include "country/Drive.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
+#include "country/roads/Drive.h"
 #include "gpsrx/GpsState.h"
 #include "gpsrx/NmeaStream.h"
 #include "guidance/Guidance.h"

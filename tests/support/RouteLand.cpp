@@ -1,7 +1,7 @@
 #include "support/RouteLand.h"
 
-#include "VmJCore/Route/EdgeProjection.h"
 #include "VmJCore/Route/graph/jNdxYard.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 #include "mapdata/MapFolder.h"
 
 GeoPoint PlaceAt(Spot spot) {

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/SavedRoutes.h"
-#include "tools/demo/charts/GraphWriter.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
+#include "tools/demo/charts/writers/GraphWriter.h"
 
 class MapFolder;
 class MapsDocument;

@@ -2,7 +2,7 @@
 
 #include "TrFind/Base/SEngine.h"
 #include "TrUtils/Geo.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/lists/ScrollListElement.h"

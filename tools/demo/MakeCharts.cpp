@@ -6,7 +6,7 @@
 #include "TrUtils/UtilFile.h"
 #include "charts/Charts.h"
 #include "charts/OwnPlaces.h"
-#include "country/Drive.h"
+#include "country/roads/Drive.h"
 
 bool WriteCharts() {
   demo::Country country = demo::MakeCountry({});

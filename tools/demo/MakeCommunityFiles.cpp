@@ -5,7 +5,7 @@
 #include "TrUtils/Format.h"
 #include "TrUtils/UtilFile.h"
 #include "core/AppTypes.h"
-#include "country/Drive.h"
+#include "country/roads/Drive.h"
 
 namespace {
 

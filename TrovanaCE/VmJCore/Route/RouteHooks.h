@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "VmJCore/Route/GuidanceTypes.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
 
 class MapRouter;
 struct jRouteSettings;

@@ -9,10 +9,10 @@
 #include <memory>
 #include <vector>
 
-#include "VmJCore/Route/RouteLegend.h"
-#include "VmJCore/Route/RouteResult.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RouteOutcome.h"
+#include "VmJCore/Route/result/RouteLegend.h"
+#include "VmJCore/Route/result/RouteResult.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 
 class GuidanceHooks;
 class JamStore;

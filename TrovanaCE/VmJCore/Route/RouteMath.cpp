@@ -6,8 +6,8 @@
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/ValueChecks.h"
-#include "VmJCore/Route/EdgeProjection.h"
-#include "VmJCore/Route/OptionalValues.h"
+#include "VmJCore/Route/result/OptionalValues.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 #include "geo/Directions.h"
 
 namespace {

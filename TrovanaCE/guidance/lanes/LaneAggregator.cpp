@@ -4,7 +4,7 @@
 #include <cmath>
 #include <functional>
 
-#include "VmJCore/Route/RouteResult.h"
+#include "VmJCore/Route/result/RouteResult.h"
 #include "guidance/lanes/RouteLaneSource.h"
 
 using namespace lane;

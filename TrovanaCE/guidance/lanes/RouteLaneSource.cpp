@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "VmJCore/Route/RouteResult.h"
+#include "VmJCore/Route/result/RouteResult.h"
 #include "guidance/maneuvers/ManeuverContext.h"
 
 using namespace lane;

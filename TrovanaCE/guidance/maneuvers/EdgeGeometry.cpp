@@ -3,8 +3,8 @@
 #include <numbers>
 #include <optional>
 
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/graph/RoadTables.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "geo/Directions.h"
 
 namespace maneuvers {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
 #include "guidance/maneuvers/JunctionRules.h"
 

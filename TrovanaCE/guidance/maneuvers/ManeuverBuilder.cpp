@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "guidance/maneuvers/CloseManeuvers.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
 #include "guidance/maneuvers/JunctionRules.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "VmJCore/Route/GuidanceTypes.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
 
 class MapRouter;
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "VmJCore/Route/GuidanceTypes.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
 
 namespace maneuvers {
 

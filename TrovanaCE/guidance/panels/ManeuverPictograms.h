@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "VmJCore/Route/GuidanceTypes.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
 #include "guidance/panels/PanelImage.h"
 
 // What the first picture shows when there is no maneuver to show.

@@ -6,7 +6,7 @@
 #include "TrFind/Layout/MapIndicators.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Route/RouteResult.h"
+#include "VmJCore/Route/result/RouteResult.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "navi/screen/TrMapScreen.h"

@@ -8,7 +8,7 @@
 #include "View/OffsetDash.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/JamStore.h"
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "mapdata/MapsDocument.h"
 
 namespace {

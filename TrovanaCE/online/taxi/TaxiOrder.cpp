@@ -7,9 +7,9 @@
 #include "TrUtils/OnlinePacket.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/WideString.h"
-#include "VmJCore/Route/RouteMapSet.h"
-#include "VmJCore/Route/SavedRoutes.h"
 #include "VmJCore/Route/make/RouteMaker.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 

@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "VmJCore/Route/RouteObjectSearch.h"
+#include "VmJCore/Route/result/RouteObjectSearch.h"
 #include "mapdata/objects/ObjectSearch.h"
 
 struct SearchHit {

@@ -1,7 +1,7 @@
 // The screen that lists the route's maneuvers. Choosing a line shows its place on the map. Core thread only.
 #pragma once
 
-#include "VmJCore/Route/RouteLegend.h"
+#include "VmJCore/Route/result/RouteLegend.h"
 
 class TrDialog;
 

@@ -1,6 +1,6 @@
 #include "screens/drive/RouteDlg.h"
 
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "screens/drive/ScreenResult.h"
 

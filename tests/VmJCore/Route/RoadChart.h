@@ -3,11 +3,11 @@
 
 #include <memory>
 
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteSettings.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapFolder.h"
-#include "tools/demo/charts/GraphWriter.h"
+#include "tools/demo/charts/writers/GraphWriter.h"
 
 class RoadChart {
 public:

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "VmJCore/Route/OptionalValues.h"
+#include "VmJCore/Route/result/OptionalValues.h"
 
 TEST(RouteMath, HoldsAtTheEdges) {
   EXPECT_NEAR(GeoDistanceMeters({0, 179.9}, {0, -179.9}), 22264, 1);

@@ -10,7 +10,7 @@
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
-#include "tools/demo/charts/GraphWriter.h"
+#include "tools/demo/charts/writers/GraphWriter.h"
 
 struct TestRoads {
   using Road = demo::GraphWriter::Road;

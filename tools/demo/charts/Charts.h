@@ -6,7 +6,7 @@
 
 #include <string_view>
 
-#include "charts/ChartWriter.h"
+#include "charts/writers/ChartWriter.h"
 #include "country/Country.h"
 
 namespace demo {

@@ -1,7 +1,7 @@
 #include "charts/MapObjects.h"
 
-#include "charts/SheetWriterA.h"
-#include "charts/SheetWriterB.h"
+#include "charts/writers/SheetWriterA.h"
+#include "charts/writers/SheetWriterB.h"
 #include "geo/PlaneTransform.h"
 
 namespace demo {

@@ -6,8 +6,8 @@
 #include <memory>
 
 #include "View/MapObjects.h"
-#include "charts/ChartWriter.h"
-#include "charts/SheetBuilder.h"
+#include "charts/writers/ChartWriter.h"
+#include "charts/writers/SheetBuilder.h"
 #include "country/Country.h"
 
 namespace demo {

@@ -1,7 +1,7 @@
 // The object sets of the demo country's charts: what searches, warnings and the map's icons find.
 #pragma once
 
-#include "charts/ChartWriter.h"
+#include "charts/writers/ChartWriter.h"
 #include "country/Country.h"
 
 namespace demo {

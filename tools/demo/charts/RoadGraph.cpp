@@ -1,6 +1,6 @@
 #include "charts/RoadGraph.h"
 
-#include "charts/GraphWriter.h"
+#include "charts/writers/GraphWriter.h"
 
 namespace demo {
 

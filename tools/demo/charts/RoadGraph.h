@@ -2,8 +2,8 @@
 #pragma once
 
 #include "VmJCore/Route/RouteTypes.h"
-#include "charts/ChartWriter.h"
-#include "charts/SheetBuilder.h"
+#include "charts/writers/ChartWriter.h"
+#include "charts/writers/SheetBuilder.h"
 #include "country/Country.h"
 
 namespace demo {

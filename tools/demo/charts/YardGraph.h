@@ -2,7 +2,7 @@
 #pragma once
 
 #include "VmJCore/Route/RouteTypes.h"
-#include "charts/ChartWriter.h"
+#include "charts/writers/ChartWriter.h"
 #include "country/Country.h"
 
 namespace demo {

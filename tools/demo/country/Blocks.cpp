@@ -5,7 +5,7 @@
 
 #include "country/Chance.h"
 #include "country/Names.h"
-#include "country/Roads.h"
+#include "country/roads/Roads.h"
 
 namespace demo {
 

@@ -5,9 +5,9 @@
 #include "country/Areas.h"
 #include "country/Blocks.h"
 #include "country/Places.h"
-#include "country/Roads.h"
-#include "country/Streets.h"
-#include "country/Yards.h"
+#include "country/roads/Roads.h"
+#include "country/roads/Streets.h"
+#include "country/roads/Yards.h"
 
 namespace demo {
 

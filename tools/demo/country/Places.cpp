@@ -7,7 +7,7 @@
 #include "ObjectClasses.h"
 #include "country/Chance.h"
 #include "country/Names.h"
-#include "country/Roads.h"
+#include "country/roads/Roads.h"
 
 namespace demo {
 

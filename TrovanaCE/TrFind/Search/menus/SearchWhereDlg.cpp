@@ -1,7 +1,7 @@
 #include "TrFind/Search/menus/SearchWhereDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartGroups.h"

@@ -3,7 +3,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/state/RouteAhead.h"
 #include "TrUtils/Geo.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "VmJCore/Route/RouteManager.h"
-#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 #include "core/CoreContext.h"
 #include "geo/PlaneTransform.h"
 #include "navi/TrNaviView.h"

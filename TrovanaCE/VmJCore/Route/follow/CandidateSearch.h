@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/NearestEdge.h"
 #include "VmJCore/Route/follow/EdgeState.h"
+#include "VmJCore/Route/roads/NearestEdge.h"
 
 struct ManeuverList;
 

@@ -5,7 +5,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/Timers.h"
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 
 namespace {
 

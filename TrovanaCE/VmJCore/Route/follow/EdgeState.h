@@ -6,8 +6,8 @@
 #include <limits>
 #include <optional>
 
-#include "VmJCore/Route/EdgeProjection.h"
 #include "VmJCore/Route/RouteMath.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 
 class MapRouter;
 

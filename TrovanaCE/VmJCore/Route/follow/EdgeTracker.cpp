@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VmJCore/Route/GuidanceTypes.h"
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 
 namespace {
 

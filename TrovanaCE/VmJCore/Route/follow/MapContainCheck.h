@@ -2,7 +2,7 @@
 // outside counts as inside, since a record may begin on the very border; this margin shrinks with every check.
 #pragma once
 
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 
 class MapContainCheck {
 public:

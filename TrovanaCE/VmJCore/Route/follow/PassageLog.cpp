@@ -7,7 +7,7 @@
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/Timers.h"
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "VmJCore/Route/JamStore.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteHooks.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartTable.h"
 

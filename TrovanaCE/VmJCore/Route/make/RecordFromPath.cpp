@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "VmJCore/Route/EdgeProjection.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteMath.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/search/PathItems.h"
 
 namespace {

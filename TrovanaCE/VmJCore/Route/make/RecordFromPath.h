@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 
 class MapRouter;
 struct jSearchResult;

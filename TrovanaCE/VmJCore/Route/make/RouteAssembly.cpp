@@ -6,10 +6,10 @@
 #include <optional>
 #include <utility>
 
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/make/RouteChain.h"
 #include "VmJCore/Route/make/RouteSnap.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "mapdata/CoverageTrace.h"
 #include "mapdata/MapsDocument.h"
 

@@ -6,8 +6,8 @@
 
 #include <vector>
 
-#include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/make/RouteLeg.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 
 class RouteMapSet;
 class RouteSearch;

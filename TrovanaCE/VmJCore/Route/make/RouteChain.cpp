@@ -1,13 +1,13 @@
 #include "VmJCore/Route/make/RouteChain.h"
 
 #include "TrUtils/ErrorLog.h"
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteMapSet.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RecordFromPath.h"
 #include "VmJCore/Route/make/RouteSnap.h"
 #include "VmJCore/Route/make/YardAccess.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/search/RouteSearch.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 
 namespace {
 

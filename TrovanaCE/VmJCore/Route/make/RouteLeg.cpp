@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "TrUtils/ValueChecks.h"
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 
 class RouteMapSet;
 

@@ -6,10 +6,10 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/RouteMath.h"
-#include "VmJCore/Route/SavedRoutes.h"
 #include "VmJCore/Route/make/RouteState.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "VmJCore/Route/search/RouteSearch.h"
 #include "platform/Files.h"
 

@@ -15,10 +15,10 @@
 #include <vector>
 
 #include "TrUtils/Timers.h"
-#include "VmJCore/Route/RouteRecord.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RouteAssembly.h"
 #include "VmJCore/Route/make/RouteOutcome.h"
+#include "VmJCore/Route/result/RouteRecord.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 
 class JamStore;
 class SavedRoutes;

@@ -4,9 +4,9 @@
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/ValueChecks.h"
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/NearestEdge.h"
 #include "VmJCore/Route/graph/RoadTables.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/NearestEdge.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <optional>
 
-#include "VmJCore/Route/EdgeProjection.h"
-#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/result/RouteRecord.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 
 class MapRouter;
 

@@ -6,8 +6,8 @@
 
 #include "TrUtils/ByteStream.h"
 #include "TrUtils/ValueChecks.h"
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteMapSet.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 
 namespace {
 

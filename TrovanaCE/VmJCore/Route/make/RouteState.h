@@ -11,8 +11,8 @@
 #include <span>
 #include <vector>
 
-#include "VmJCore/Route/RouteRecord.h"
 #include "VmJCore/Route/make/RouteLeg.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 
 struct RouteState {
   std::vector<jMapIdentity> maps;

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "TrUtils/NumCast.h"
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/RouteMath.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RecordFromPath.h"
 #include "VmJCore/Route/make/RouteSnap.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/search/RouteSearch.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
 #include "VmJCore/Route/JamStore.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/RouteTypes.h"
-#include "VmJCore/Route/SavedRoutes.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "platform/Files.h"
 
 enum RouteJournal::Command : uint32_t {

@@ -7,8 +7,8 @@
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Paths.h"
 #include "VmJCore/Route/JamStore.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteHooks.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Files.h"
 

@@ -9,13 +9,13 @@
 #include <optional>
 #include <string>
 
-#include "VmJCore/Route/GuidanceTypes.h"
-#include "VmJCore/Route/RouteLegend.h"
-#include "VmJCore/Route/RouteMapSet.h"
-#include "VmJCore/Route/RouteSettings.h"
 #include "VmJCore/Route/make/RouteMaker.h"
 #include "VmJCore/Route/manager/CatchAll.h"
 #include "VmJCore/Route/manager/RouteJournal.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
+#include "VmJCore/Route/result/RouteLegend.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "mapdata/MapsDocumentListener.h"
 
 class GuidanceHooks;

@@ -1,9 +1,9 @@
 #include "VmJCore/Route/search/RouteSearch.h"
 
-#include "VmJCore/Route/MapRouter.h"
-#include "VmJCore/Route/RouteSettings.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/search/PathItems.h"
 #include "VmJCore/Route/search/TrafficCost.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VmJCore/Route/RouteRecord.h"
+#include "VmJCore/Route/result/RouteRecord.h"
 
 namespace {
 

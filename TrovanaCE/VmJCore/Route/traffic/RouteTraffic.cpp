@@ -2,9 +2,9 @@
 
 #include "TrUtils/ErrorLog.h"
 #include "TrUtils/TimeUtils.h"
-#include "VmJCore/Route/MapRouter.h"
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/follow/RouteTracking.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Clock.h"
 

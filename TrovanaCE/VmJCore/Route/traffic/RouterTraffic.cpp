@@ -5,7 +5,7 @@
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/JamStore.h"
-#include "VmJCore/Route/MapRouter.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "platform/Clock.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "TrUtils/jStream.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
-#include "tools/demo/charts/GraphWriter.h"
+#include "tools/demo/charts/writers/GraphWriter.h"
 
 namespace {
 

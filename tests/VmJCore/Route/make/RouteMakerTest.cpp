@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/UtilFile.h"
-#include "VmJCore/Route/RouteMapSet.h"
 #include "VmJCore/Route/make/RouteState.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "mapdata/MapFolder.h"
 #include "support/RouteLand.h"
 
