@@ -72,8 +72,10 @@ void TrOnlineClient::ShowRouteOfferPrompt(const std::u16string& sender, std::spa
   for (const EventRecord& record : points) {
     if (IsOnEarth(record.point)) route.push_back(record.point);
   }
+  // The box has no title, so the question that its buttons answer leads the text.
+  const std::u16string question = Localize(u"@p_setroute", u"Set route?") + u'\n';
   prompts_.Add(
-      {.text = FromLine(sender).append(NamesOf(points, u"\n")).append(text),
+      {.text = question + FromLine(sender).append(NamesOf(points, u"\n")).append(text),
        .button1 = Localize(u"@g_yes", u"Yes"),
        .button2 = NoButton(),
        .onAnswer = [this, sender, route](MessageAnswer answer) { OnRouteOfferAnswered(answer, sender, route); }});

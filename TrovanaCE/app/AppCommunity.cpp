@@ -15,6 +15,11 @@ void AppCommunity::SetPagingActive(bool on) {
   ApplyPaging();
 }
 
+void AppCommunity::SetLogin(std::u16string_view login) {
+  TrApp::SetLogin(login);
+  if (GetOnlineClient()) GetOnlineClient()->ChangeLogin(login);
+}
+
 void AppCommunity::ApplyPaging() {
   if (GetOnlineClient()) GetOnlineClient()->ApplyPagingSetting(IsPagingActive() && IsReceiveUpdates());
 }

@@ -10,6 +10,7 @@ public:
   uint32_t GetOnlineChannels() const override;
   void SetOnlineChannels(uint32_t channels) override;
   void SetPagingActive(bool on) override;
+  void SetLogin(std::u16string_view login) override;
 
 protected:
   // The client works while the program is online and its paging is switched on.

@@ -40,6 +40,18 @@ std::vector<EventRecord> EventsOf(const RouteReport& report) {
   return events;
 }
 
+std::u16string IdentityOf(std::u16string_view login) {
+  std::string bytes = WcsToCp1251(login.substr(0, kLongestLogin));
+  std::erase(bytes, '-');
+  return Cp1251ToWcs(bytes);
+}
+
+ClientIdentity WireIdentity(std::u16string_view identity) {
+  ClientIdentity bytes = {};
+  WcsToCp1251(identity).copy(bytes.data(), bytes.size());
+  return bytes;
+}
+
 }  // namespace
 
 TrOnlineClient* GetOnlineClient() {
@@ -56,19 +68,33 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 }
 
 void TrOnlineClient::Start(std::u16string_view login) {
-  std::string bytes = WcsToCp1251(login.substr(0, kLongestLogin));
-  std::erase(bytes, '-');
-  identity_ = Cp1251ToWcs(bytes);
-  ClientIdentity identity = {};
-  bytes.copy(identity.data(), identity.size());
-
   history_.Load(ProgramPath(kHistoryFile));
   profile_.Load(ProgramPath(kProfileFile));
   zones_.Load(ProgramPath(kZonesFile));
   monitored_ = LoadMonitoredObjects(ProgramPath(kObjectsFile));
   isStarted_ = true;
 
-  messages_.Start(identity);
+  identity_ = IdentityOf(login);
+  messages_.Start(WireIdentity(identity_));
+  AskAboutAccount(login);
+}
+
+void TrOnlineClient::ChangeLogin(std::u16string_view login) {
+  using Code = MessageCode;
+  if (!isStarted_ || IdentityOf(login) == identity_) return;
+  identity_ = IdentityOf(login);
+  messages_.ChangeIdentity(WireIdentity(identity_));
+  for (const Code code : {Code::kContact, Code::kItemList, Code::kBackupUpload, Code::kBackupItem}) {
+    messages_.Withdraw(code);
+  }
+  users_.Clear();
+  ownId_ = UserRecord::kNoId;
+  askedBackups_.clear();
+  sentRoute_.clear();
+  AskAboutAccount(login);
+}
+
+void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
   RequestEventsByName(login, 0);
   RequestOwnId();
   RequestContacts();
@@ -84,7 +110,10 @@ bool TrOnlineClient::SaveFiles() {
 }
 
 void TrOnlineClient::ApplyPagingSetting(bool on) {
+  const bool comesOnline = on && isStarted_ && !messages_.IsEnabled();
   messages_.SetEnabled(on);
+  // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
+  if (comesOnline && users_.IsEmpty()) RequestContacts();
   if (on) return;
   for (int category = 0; category < kCategoryCount; ++category) app_.SetDPoiCategoryPoints(category, {});
 }

@@ -58,6 +58,9 @@ public:
   // ---- Life
   // Reads the client's files from the program's folder and begins to poll. Without its dashes the login is the identity.
   void Start(std::u16string_view login);
+  // Goes on as another user. The old user's contacts are forgotten, and what was queued about them or about their backups
+  // is dropped. It does nothing before the start, or when the identity stays the same.
+  void ChangeLogin(std::u16string_view login);
   // Writes nothing before the start.
   [[nodiscard]] bool SaveFiles();
   void ApplyPagingSetting(bool on);
@@ -120,6 +123,8 @@ public:
   OnlineHooks hooks;
 
 private:
+  void AskAboutAccount(std::u16string_view login);
+
   // The periodic step.
   void PeriodicStep() override;
   bool SharesPosition() const;

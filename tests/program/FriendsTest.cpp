@@ -203,6 +203,38 @@ TEST_F(Friends, AContactIsRenamedGetsAPictureAndIsDeleted) {
   EXPECT_EQ(Sent(Operation::kDelete, kUser).size(), 1u);
 }
 
+TEST_F(Friends, TheyAppearSoonWhenAProgramThatStartedOfflineGoesOnline) {
+  StartWithMira();
+  GoOffline();
+  story.Restart();
+  ASSERT_FALSE(GetApp().IsReceiveUpdates());
+  GoOffline(false);
+  EXPECT_TRUE(story.WaitUntil([] { return Contact(u"mira"); }, 20'000));
+}
+
+TEST_F(Friends, AnotherLoginCountsAtOnceAndHasItsOwnContacts) {
+  Start(kChannelContacts);
+  BobAsks();
+  TapOn(story, u"StdButtonNext");
+  ASSERT_TRUE(story.WaitUntil([] { return Contact(u"bob"); }));
+  const int32_t guestsId = GetOnlineClient()->GetOwnId();
+
+  server.SetFault("moni", {navserv::Fault::kStall}, 1);
+  story.Wait(60'000);
+  ASSERT_EQ(server.StalledConnections(), 1);
+  story.Do([] { GetApp().SetLogin(u"ann"); });
+  for (int i = 0; i < 2000 && server.StalledConnections() != 0; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  ASSERT_EQ(server.StalledConnections(), 0);  // The old user's exchange has been broken off.
+  story.Wait(20'000);
+  EXPECT_FALSE(Contact(u"bob"));
+  EXPECT_NE(GetOnlineClient()->GetOwnId(), guestsId);
+  EXPECT_NE(GetOnlineClient()->GetOwnId(), UserRecord::kNoId);
+
+  story.Do([] { GetApp().SetLogin(u""); });
+  EXPECT_TRUE(story.WaitUntil([] { return Contact(u"bob"); }, 20'000));
+}
+
 TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   Start();
   OpenMenu(story, u"sos_cartug");
@@ -218,6 +250,16 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   TapOn(story, u"StdButtonNext");
   story.Wait(8000);
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
+}
+
+TEST_F(Friends, ARefusedCallForHelpIsToldButARefusedPollIsNot) {
+  for (const char* role : {"sosa", "moni", "mess"}) server.SetFault(role, {navserv::Fault::kCode, 1});
+  Start(kChannelContacts);
+  story.Wait(70'000);
+  EXPECT_FALSE(TopScreen());
+  OpenMenu(story, u"sos_cartug");
+  TapOn(story, u"StdButtonNext");
+  EXPECT_TRUE(WaitFor(u"has refused"));
 }
 
 TEST_F(Friends, TheProfilesStatesChangeOnlyWhenConfirmed) {

@@ -70,6 +70,7 @@ TEST_F(Paging, AnOfferedRouteIsTakenAndGuidanceGoesOnBehindTheNextQuestion) {
   points[1].SetName(u"Harbour");
   OfferRoute(points);
   ASSERT_TRUE(WaitFor(u"Harbour"));
+  EXPECT_TRUE(ScreenShows(u"Take this route?"));
   Fix(story, town);
   TapOn(story, u"Yes");
   story.Wait(1000);

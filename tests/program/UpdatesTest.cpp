@@ -195,6 +195,31 @@ TEST_F(UpdatesTest, AVoiceIsInstalledAndCanBeChosen) {
   EXPECT_EQ(std::ranges::count(GetApp().GetVoicePacks(), u"Newcomer"), 1);
 }
 
+TEST_F(UpdatesTest, ADownloadReplacesNeitherTheUsersPlacesNorAChartByAnotherFile) {
+  story.Device().Write("TrMaps/Poi.bkm", "the user's own");
+  server.Put("POI.BKM", "planted");
+  server.Put("West.trmap", std::string(5000, 'x'));
+  server.Put("catalog.txt", "4|9|1|0|Places|POI.BKM\n4|1|1|1|Broken|West.trmap\n");
+  for (const std::u16string title : {u"Places", u"Broken"}) {
+    Download(title + (title == u"Places" ? u" 1.0" : u" 1.1"));
+    EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(title).percent, -1);
+    ASSERT_TRUE(CloseScreens(story));
+  }
+  EXPECT_EQ(story.Device().Read("TrMaps/Poi.bkm"), "the user's own");
+  EXPECT_EQ(Edition(), 0);
+}
+
+TEST_F(UpdatesTest, TwoItemsOfOneTitleBothArrive) {
+  server.Put("cameras.obj", "cameras");
+  server.Put("catalog.txt", "4|1|1|1|West|West.trmap\n4|9|1|0|West|cameras.obj\n");
+  story.Command(u"downloadmaps");
+  ASSERT_TRUE(story.WaitUntil([] { return ScreenName() == u"dnldialog"; }, 10'000));
+  for (const std::u16string_view cell : {u"West 1.1", u"West - cameras.obj 1.0", u"StdButtonNext"}) TapOn(story, cell);
+  story.Wait(15'000);
+  EXPECT_EQ(Edition(), 1);
+  EXPECT_EQ(story.Device().Read("TrMaps/cameras.obj"), "cameras");
+}
+
 TEST_F(UpdatesTest, WithoutAServerTheUserIsTold) {
   server.SetFault("catalog", {Fault::kRefuse});
   story.Command(u"downloadmaps");

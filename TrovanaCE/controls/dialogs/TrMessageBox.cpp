@@ -32,7 +32,7 @@ MessageAnswer TrMessageBox::ShowCustom(TrDialog* owner, std::u16string_view text
   TrMessageBox box(owner, text, MessageButtons::kYesNo, !button2.empty());
   box.button1_ = button1;
   box.button2_ = button2;
-  box.stepPercent_ = speed / kSpeedPerStep;
+  box.stepPercent_ = std::max(speed, 0) / kSpeedPerStep;  // The speed may come from a server.
   box.waitsForWork_ = true;
   return box.DoModal() == kDialogOk ? box.answer_ : MessageAnswer::kNo;
 }

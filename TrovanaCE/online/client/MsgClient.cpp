@@ -43,6 +43,13 @@ void MsgClient::Start(const ClientIdentity& identity) {
   manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
 }
 
+void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
+  identity_ = identity;
+  if (!inFlight_) return;
+  session_.Cancel();
+  OnError(ErrorClass::kUnknown);
+}
+
 // ---- Queuing
 
 bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {

@@ -43,6 +43,8 @@ public:
   void AddChannel(ChannelInfo info);
   void AddUrgentCodes(std::initializer_list<uint32_t> codes) { urgentCodes_.insert(codes); }
   void Start(const ClientIdentity& identity);
+  // An exchange that is under way is broken off, so that no answer for the old identity arrives. Its messages stay queued.
+  void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing is queued or exchanged, and what is queued stays.
   void SetEnabled(bool on) { isEnabled_ = on; }

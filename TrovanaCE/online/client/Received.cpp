@@ -116,6 +116,11 @@ void TrOnlineClient::OnBackupItem(const OnlineMessage& message) {
 
 void TrOnlineClient::OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) {
   const auto carried = [&](MessageCode code) { return std::ranges::count(sent, code) > 0; };
+  // A refused packet isn't sent again, and whoever has called for help or for a taxi must not wait in vain.
+  if (!isAccepted &&
+      std::ranges::any_of(std::array{MessageCode::kSos, MessageCode::kTaxiOrder, MessageCode::kText}, carried)) {
+    prompts_.Add({u"@say_server_refused"});
+  }
   if (!carried(MessageCode::kBackupUpload) && (isAccepted || !carried(MessageCode::kBackupItem))) return;
   if (!isAccepted) askedBackups_.clear();
   app_.SetWaitActive(false);

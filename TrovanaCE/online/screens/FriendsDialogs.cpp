@@ -31,7 +31,8 @@ void AddUserItem(SettingsList& items, const UserRecord& user, std::u16string_vie
   const std::u16string info = user.isNotInMyList           ? u"monitoring_not_in_my_list"
                               : user.report.shownTime == 0 ? u"monitoring_no_data"
                                                            : FormatDateTime(user.report.shownTime, false);
-  items.AddAction(Verbatim(user.name), user.isNotInMyList ? u"" : icon, false, kSelectableRow, info).index = user.id;
+  items.AddAction(Verbatim(user.GetDisplayName()), user.isNotInMyList ? u"" : icon, false, kSelectableRow, info).index =
+      user.id;
 }
 
 // True when the contact is gone.

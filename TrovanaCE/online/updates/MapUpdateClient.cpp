@@ -1,15 +1,21 @@
 #include "online/updates/MapUpdateClient.h"
 
+#include <set>
 #include <utility>
 
 #include "TrUtils/ByteStream.h"
+#include "TrUtils/CodePage.h"
+#include "TrUtils/ErrorLog.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/Paths.h"
+#include "TrUtils/RangeFileSource.h"
+#include "TrUtils/Strings.h"
 #include "TrUtils/TimeUtils.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "mapdata/InstalledMaps.h"
+#include "mapdata/chart/ChartHeader.h"
 #include "mapdata/packages/PackageManager.h"
 
 namespace {
@@ -38,6 +44,30 @@ bool InstallPackage(std::u16string_view path) {
   }
   platform::DeleteFile(path);  // or the next download would take it for complete
   return false;
+}
+
+bool HasChartHeader(std::u16string_view path) {
+  RangeFileSource file;
+  return file.Open(path) && ChartHeader().Read(file);
+}
+
+// The server names the file that a download replaces. The user's own places, signs and cameras lie in the same folder and
+// must never be that file, and a chart that works is replaced only by a chart.
+bool InstallMap(std::u16string_view fileName, std::u16string_view path) {
+  const std::u16string_view extension = PathExtension(fileName);
+  const bool isFit = WcsICmp(extension, u".trmap") == 0 ? HasChartHeader(path) : WcsICmp(extension, u".bkm") != 0;
+  if (isFit) return GetApp().InstallMapPackage(path);
+  LogPrintf("The download '%s' is not a map, and was not installed.", WcsToMb(fileName).c_str());
+  platform::DeleteFile(path);
+  return false;
+}
+
+// The list of downloads knows an item by its title, so an item that repeats a title is told apart by its file.
+void MakeTitlesUnique(std::vector<CatalogItem>& items) {
+  std::set<std::u16string> titles;
+  for (CatalogItem& item : items) {
+    if (!titles.insert(item.title).second) item.title += u" - " + item.fileName;
+  }
 }
 
 }  // namespace
@@ -69,6 +99,7 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
   isAutomaticOffer_ = !wantedIds_.empty();
   if (!isAutomaticOffer_) GetApp().SetWaitActive(false);
+  MakeTitlesUnique(catalog);
   newItems_ = SelectNewCatalogItems(std::move(catalog), ListMapFiles(), wantedIds_);
   if (isAutomaticOffer_) {
     std::erase_if(newItems_, [this](const CatalogItem& item) {
@@ -145,7 +176,7 @@ void MapUpdateClient::OnProgress(const CatalogItem& item, uint32_t received) {
 
 void MapUpdateClient::OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) {
   const bool isInstalled =
-      item.kind == CatalogItem::kPackage ? InstallPackage(temporaryPath) : GetApp().InstallMapPackage(temporaryPath);
+      item.kind == CatalogItem::kPackage ? InstallPackage(temporaryPath) : InstallMap(item.fileName, temporaryPath);
   downloads_[item.title].percent = isInstalled ? 100 : Download::kFailed;
 }
 

@@ -66,7 +66,6 @@ struct UserRecord {
   void SetFlags(uint8_t wanted);
 
   bool IsActive() const { return !isNotInMyList; }
-  bool IsManAvatar() const { return !isWoman; }
   const std::u16string& GetDisplayName() const { return name.empty() ? nickname : name; }
   // True when the last report is more than 150 seconds away from now.
   bool IsPositionStale() const;

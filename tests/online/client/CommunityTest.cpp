@@ -154,7 +154,7 @@ TEST_F(Community, ThePlayedFriendDrivesAnswersAndOffersARoute) {
   ann.client.SendText(u"mira", u"Hi");
   ann.client.SendText(u"Mira", u"Where?");
   RunSeconds(70);
-  EXPECT_EQ(ann.shown, (Texts{u"from:Mira\nHello", u"from:mira\nSquare\nCome here"}));
+  EXPECT_EQ(ann.shown, (Texts{u"from:Mira\nHello", u"Set route?\nfrom:mira\nSquare\nCome here"}));
   EXPECT_EQ(ann.route, (std::vector<GeoPoint>{{55, 37}}));
   EXPECT_EQ(ann.client.GetHistory().Select().back()->text, u"Square;\nCome here");
   const SentMessages sent(server, "mess", u"ann");
