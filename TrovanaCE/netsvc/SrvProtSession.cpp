@@ -42,6 +42,8 @@ void SrvProtSession::Start() {
   link_ = manager_->CreateLink(*this);
   if (!link_) return Fail(u"socket creating", 1, ErrorClass::kNet);
   if (!addresses_) SetAddresses(ServerAddresses(service_.role, service_.usualPort));
+  // Without a server there is no reason to bring the device online, which may dial and cost money.
+  if (addresses_->empty()) return Fail(u"No more IP addr", 1, ErrorClass::kNet);
   if (link_->Open() != LinkError::kNone) return Fail(u"conn inet", -1);
   Log(u"conn inet");
 }
@@ -59,7 +61,7 @@ void SrvProtSession::OnCompleted(LinkOperation operation, LinkError error, std::
 }
 
 void SrvProtSession::ConnectNext() {
-  if (addresses_->empty()) return Fail(u"No more IP addr", 1, ErrorClass::kNet);
+  assert(!addresses_->empty());
   const AddressRecord address = std::move(addresses_->front());
   addresses_->pop_front();
   Log(MbToWcs(address.host), address.port);

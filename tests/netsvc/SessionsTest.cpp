@@ -231,6 +231,7 @@ TEST_F(SessionsTest, AddressesAreTriedInTheirOrderAndNoOthers) {
   EXPECT_NE(History().find("on conn sock 5 - failed (net error)"), std::string::npos);
   EXPECT_EQ(Run(Jams()), ErrorClass::kNet);
   EXPECT_NE(History().find("JUXI No more IP addr"), std::string::npos);
+  EXPECT_EQ(History().find("JUXI conn inet"), std::string::npos);
 }
 
 TEST_F(SessionsTest, RefusalsHaveTheirClasses) {

@@ -141,13 +141,17 @@ TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
   const std::string chart = server.Get("West.trmap");
   server.SetFault("items", {Fault::kStall, 100'000});
   Download(u"Newer 1.1");
-  fs::copy(device, killed, fs::copy_options::recursive);
   std::string partial;
   for (const fs::directory_entry& file : fs::directory_iterator(device / "TrMaps")) {
     if (file.path().extension() == ".upl") partial = "TrMaps/" + file.path().filename().string();
   }
-  const size_t arrived = story.Device().Read(partial).size();
-  ASSERT_EQ(arrived, 3 * RscUploader::kBlockSize);
+  // The story counts a stalled connection as quiet, even while the bytes before the stall are still being read.
+  constexpr size_t arrived = 3 * RscUploader::kBlockSize;
+  ASSERT_TRUE(story.WaitUntil([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    return story.Device().Read(partial).size() == arrived;
+  }));
+  fs::copy(device, killed, fs::copy_options::recursive);
   server.SetFault("items", {});
 
   struct Moment {
