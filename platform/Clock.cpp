@@ -89,7 +89,7 @@ void SetZone(const char* name) {
 void SetFixedZone(int minutesEast) {
   constexpr int kMaxMinutes = 24 * 60 - 1;
   const int minutes = std::abs(std::clamp(minutesEast, -kMaxMinutes, kMaxMinutes));
-  char rule[32];  // such a rule counts westward
+  char rule[32];  // A POSIX zone rule counts its offset westward.
   std::snprintf(rule, sizeof rule, "LOC%c%d:%02d", minutesEast < 0 ? '+' : '-', minutes / 60, minutes % 60);
   SetZone(rule);
 }

@@ -44,7 +44,7 @@ constexpr KeyRow kKeys[] = {
     {SDLK_MINUS, kKeyMinus},
 };
 
-// 0 for a key that the device doesn't have.
+// Returns 0 for a key that the device doesn't have.
 int KeyOf(const SDL_Keysym& pressed) {
   const SDL_Keycode sym = pressed.sym;
   if (sym >= SDLK_a && sym <= SDLK_z) return 'A' + (sym - SDLK_a);
@@ -64,7 +64,7 @@ int KeyOf(const SDL_Keysym& pressed) {
   return 0;
 }
 
-// These are characters as well; SDL reports only printed ones as text.
+// These keys also send a character. SDL reports only printable ones as text.
 bool IsControlCharacter(int key) {
   return key == kKeyBackspace || key == kKeyTab || key == kKeyEnter || key == kKeyEscape;
 }
@@ -111,7 +111,7 @@ void DesktopInput::Translate(const SDL_Event& event, Size window, std::vector<Me
       if (event.button.button == SDL_BUTTON_RIGHT) add(WM_RBUTTONUP, 0, PackPoint(event.button.x, event.button.y));
       break;
     case SDL_MOUSEWHEEL:
-      // A wheel that is tilted sideways has no notches here, and none must not look like one towards the user.
+      // Tilting the wheel sideways gives y = 0, which the window would take for a notch towards the user.
       if (event.wheel.y != 0) {
         add(WM_MOUSEWHEEL, PackPoint(0, std::clamp(event.wheel.y, -100, 100) * 120),
             PackPoint(event.wheel.mouseX, event.wheel.mouseY));
@@ -128,7 +128,7 @@ void DesktopInput::Translate(const SDL_Event& event, Size window, std::vector<Me
 void DesktopInput::TranslateFinger(const SDL_TouchFingerEvent& event, Size window, std::vector<Message>& messages) {
   const auto known =
       std::find_if(fingers_.begin(), fingers_.end(), [&](const Finger& finger) { return finger.id == event.fingerId; });
-  const bool isPart = std::distance(fingers_.begin(), known) < 2;  // of the pinch, if there is one
+  const bool isPart = std::distance(fingers_.begin(), known) < 2;  // Only the first two fingers make up a pinch.
   const Finger finger{event.fingerId, static_cast<int>(event.x * window.width),
                       static_cast<int>(event.y * window.height)};
   if (event.type == SDL_FINGERDOWN && known == fingers_.end()) {

@@ -14,7 +14,8 @@ namespace {
 
 std::mutex settingsMutex;
 bool settingsRead = false;
-std::map<std::string, std::string>& settings = *new std::map<std::string, std::string>;  // asked until the very end
+// The map is never destroyed, since settings are read until the program ends.
+std::map<std::string, std::string>& settings = *new std::map<std::string, std::string>;
 
 std::string Trimmed(const std::string& text) {
   const size_t begin = text.find_first_not_of(" \t\r");
@@ -70,7 +71,7 @@ void Journal(const std::string& line) {
   text += '\n';
   const File file(OpenFile(FromUtf8(name), "a"));
   if (!file) return;
-  // One write a line: other threads, and the launcher, write here too.
+  // Each line is a single write, because other threads and the launcher append to the journal too.
   std::setvbuf(file.get(), nullptr, _IONBF, 0);
   std::fwrite(text.data(), 1, text.size(), file.get());
 }

@@ -22,7 +22,7 @@ namespace {
 
 constexpr size_t kMaxPath = 260;         // in UTF-16 units, as everywhere on the device
 constexpr size_t kMaxKnownFolders = 64;  // a device has fewer; the limit only keeps a strange one from filling memory
-constexpr time_t kCoarsestTime = 2;      // seconds, between two stamps of a memory card's file system
+constexpr time_t kCoarsestTime = 2;      // A memory card's file system stamps times in steps of this many seconds.
 
 std::mutex currentMutex;
 // Never destroyed: threads may still write a log line while the program ends.
@@ -105,11 +105,13 @@ std::string Root::Spell(const std::string& folder, const std::string& name) {
     known.names.clear();
     known.inode = status.st_ino;
     known.changed = status.st_mtim;
-    // A change in the same instant as the last one would leave the same stamp behind: such a list isn't kept.
+    // A folder that has only just changed could change again without getting a new time stamp, so its list isn't
+    // reused.
     known.settled = std::time(nullptr) - status.st_mtim.tv_sec > kCoarsestTime;
     while (const dirent* entry = readdir(entries)) {
       std::string& spelling = known.names[FoldCase(FromUtf8(entry->d_name))];
-      if (spelling.empty() || entry->d_name < spelling) spelling = entry->d_name;  // the same one every time
+      // Of several spellings the lowest is chosen, so that the result is repeatable.
+      if (spelling.empty() || entry->d_name < spelling) spelling = entry->d_name;
     }
     closedir(entries);
   }
@@ -119,7 +121,7 @@ std::string Root::Spell(const std::string& folder, const std::string& name) {
 
 bool Root::Locate(const std::string& name, Place& place) {
   const auto [folder, leaf] = SplitName(name);
-  if (leaf.empty()) return false;  // the root itself has no place in a folder
+  if (leaf.empty()) return false;  // The root itself has no parent folder.
   place.folderName = folder;
   place.folder = OpenExisting(place.folderName, O_PATH | O_DIRECTORY);
   if (!place.folder) return false;
@@ -144,7 +146,7 @@ Descriptor Root::OpenExisting(std::string& name, int flags) {
 
 std::shared_ptr<Root> CurrentRoot() {
   std::lock_guard lock(currentMutex);
-  // The folder may be made after it was named.
+  // The root folder may be created after it was set, so opening is tried again.
   if (!current || !current->IsOpen())
     current = std::make_shared<Root>(current ? current->HostFolder() : InitialFolder());
   return current;

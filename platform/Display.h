@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -46,7 +47,8 @@ void SetDisplaySize(Size size);
 // Without a display this is a picture in a file. `mailbox` ends a wait when something arrives there.
 bool HasDisplay();
 std::unique_ptr<Display> OpenOffscreen(int mailbox);
-// Null when the display refuses.
-std::unique_ptr<Display> OpenDesktop(const std::string& title);
+// Null when the display refuses. When the display server dies later, `onLost` is called on the host thread, from within
+// one of the display's functions, and the process ends when it returns.
+std::unique_ptr<Display> OpenDesktop(const std::string& title, std::function<void()> onLost);
 
 }  // namespace platform

@@ -47,7 +47,7 @@ std::FILE* MakeStream(Descriptor file, const char* mode) {
   return stream;
 }
 
-// Opens what exists, or makes it when the flags say so.
+// Opens the existing file in any spelling, or creates it when the flags say so.
 Descriptor OpenOrCreate(Root& root, const std::string& name, int flags) {
   if (!(flags & O_EXCL)) {
     Descriptor exact = root.Open(name, flags & ~O_CREAT);
@@ -78,13 +78,13 @@ bool Rename(std::u16string_view from, std::u16string_view to, unsigned flags) {
   if (!RootName(from, fromName) || !RootName(to, toName)) return false;
   if (!root->Locate(fromName, source) || !source.exists || !root->Locate(toName, target)) return false;
   if (flags & RENAME_NOREPLACE) {
-    // Giving a file its own name in other letters is no collision.
+    // Renaming a file to its own name in another case is no collision.
     if (target.exists && target.FullName() != source.FullName()) return false;
     target.name = toName.substr(toName.rfind('/') + 1);
   }
   const int sourceFolder = source.folder.Get(), targetFolder = target.folder.Get();
   if (renameat2(sourceFolder, source.name.c_str(), targetFolder, target.name.c_str(), flags) == 0) return true;
-  // Some file systems know no flags; the test above then has to do.
+  // Some file systems don't support rename flags. There the test above has to suffice.
   return errno == EINVAL && flags != 0 &&
          renameat(sourceFolder, source.name.c_str(), targetFolder, target.name.c_str()) == 0;
 }
@@ -110,8 +110,8 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate) {
   std::string name;
   Place place;
   if (!RootName(path, name)) return nullptr;
-  // The file may be a leftover, which is free to take, or another writer's, who holds the lock on it. Between our
-  // opening and locking it that writer may have renamed it: then we hold what is now his finished file, and start again.
+  // The file may be a leftover, which is free to take, or belong to another writer, who holds the lock on it. That
+  // writer may rename it between our opening and locking it; then we hold a finished file, and start again.
   for (int attempt = 0; attempt < 100; ++attempt) {
     if (!root->Locate(name, place)) return nullptr;
     Descriptor file = root->Open(place.FullName(), O_RDWR | O_CREAT, kOwnerOnly);
@@ -122,7 +122,7 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate) {
     if (fstatat(place.folder.Get(), place.name.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0) continue;
     if (opened.st_ino != named.st_ino || opened.st_dev != named.st_dev) continue;
     if (ftruncate(file.Get(), 0) != 0) return nullptr;
-    // Memory cards know no owners; only a secret depends on the mode.
+    // Memory cards have no file modes, so a failure matters only for a private file.
     if (fchmod(file.Get(), isPrivate ? kOwnerOnly : kEverybodyReads) != 0 && isPrivate) return nullptr;
     return MakeStream(std::move(file), "w+b");
   }
@@ -178,7 +178,8 @@ std::vector<FileEntry> ListFolder(std::u16string_view path) {
       if (!target || fstat(target.Get(), &status) != 0) continue;
     }
     found.push_back(DescribeEntry(name, status));
-    if (ToUtf8(found.back().name) != name) found.pop_back();  // not UTF-8: no path of the device could reach it
+    // A name that isn't UTF-8 can't be reached by any device path.
+    if (ToUtf8(found.back().name) != name) found.pop_back();
   }
   closedir(entries);
 

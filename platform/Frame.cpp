@@ -27,7 +27,7 @@ void FrameBuffer::Resize(Size size) {
   std::lock_guard lock(mutex_);
   const auto [width, height] = picture_.size;
   const int kept = std::min(width, size.width);
-  // The old picture's border goes on until there is a new picture.
+  // The new area is filled with the old picture's border pixels until the next picture arrives.
   for (int y = 0; y < size.height && kept > 0; ++y) {
     const uint16_t* from = &picture_.pixels[static_cast<size_t>(std::min(y, height - 1)) * width];
     uint16_t* to = &resized.pixels[static_cast<size_t>(y) * size.width];

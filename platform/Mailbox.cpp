@@ -18,17 +18,17 @@ namespace platform {
 namespace {
 
 constexpr int kWaitingLetters = 128;
-constexpr size_t kMaxCallers = 64;  // that have connected and sent nothing yet
+constexpr size_t kMaxCallers = 64;  // At most this many peers may be connected without having sent anything.
 constexpr uint32_t kLastMessage = 0xFFFF;
 
-// Names have little room and roots may be long.
+// Socket names are short and the root's path may be long, so the name holds a hash of it.
 uint64_t Hash(const std::string& text) {
   uint64_t hash = 0xCBF29CE484222325;
   for (const char c : text) hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3;
   return hash;
 }
 
-// What the names of all windows of this user on this device begin with.
+// Returns the prefix that the socket names of this user's windows on this device share.
 std::string NamePrefix() {
   const std::string root = DeviceRoot();
   char resolved[PATH_MAX];
@@ -62,7 +62,8 @@ Descriptor Connect(const std::string& title) {
   const Address address(title);
   Descriptor socket(::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0));
   if (address.length == 0 || !socket) return {};
-  const timeval limit = {.tv_sec = 1, .tv_usec = 0};  // for a program that has stopped reading its mail
+  // The timeout protects us from a program that has stopped reading its mail.
+  const timeval limit = {.tv_sec = 1, .tv_usec = 0};
   setsockopt(socket.Get(), SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
   if (connect(socket.Get(), address.Get(), address.length) != 0 || !IsSameUser(socket.Get())) return {};
   return socket;
@@ -87,8 +88,8 @@ void Mailbox::Close() {
 }
 
 std::vector<Letter> Mailbox::Collect() {
-  // All callers first, then their letters: whoever calls a second time has sent the first letter by then, so that a
-  // sender's letters stay in order.
+  // All connections are accepted before any letter is read. A sender that connects a second time has sent its first
+  // letter by then, so its letters stay in order.
   for (;;) {
     Descriptor caller(accept4(socket_.Get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
     if (!caller) break;

@@ -17,7 +17,7 @@ std::atomic<uint32_t> memoryMiB{0};  // 0: device.ini decides
 uint32_t TotalBytes() {
   uint32_t mib = memoryMiB;
   if (mib == 0) mib = static_cast<uint32_t>(std::max(DeviceNumber("memory", 512), 1));
-  return std::min<uint32_t>(mib, 2047) << 20;  // readers keep the figure in signed 32 bits
+  return std::min<uint32_t>(mib, 2047) << 20;  // Callers keep the figure in a signed 32-bit integer.
 }
 
 }  // namespace

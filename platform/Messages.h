@@ -12,6 +12,7 @@ enum WindowMessage : uint32_t {
   WM_PAINT = 15,         // after a change of size or when the picture has to be drawn again
   WM_CLOSE = 16,         // a wish to end: the close button, a polite signal, the program itself, another program
   WM_ERASEBKGND = 20,    // never sent by this platform: the picture covers all
+  WM_ENDSESSION = 22,    // the display is lost, and the process ends as soon as the procedure returns
   WM_KEYDOWN = 256,      // w: Key; comes again while the key is held, then with kKeyHeld in l
   WM_KEYUP = 257,        // w: Key
   WM_CHAR = 258,         // w: one UTF-16 unit

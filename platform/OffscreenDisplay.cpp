@@ -21,7 +21,8 @@ void PutNumber(uint8_t* at, uint32_t value) {
   for (int i = 0; i < 4; ++i) at[i] = static_cast<uint8_t>(value >> (8 * i));
 }
 
-// 24 bits a pixel, which every viewer knows; rows from the bottom up, in whole words.
+// Encodes the picture with 24 bits a pixel, which every viewer reads. Rows run from the bottom up, padded to whole
+// words.
 std::vector<uint8_t> EncodeBmp(const Picture& picture) {
   constexpr uint32_t kHeader = 54;
   const int width = picture.size.width, height = picture.size.height;

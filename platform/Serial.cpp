@@ -23,10 +23,11 @@ namespace platform {
 
 namespace {
 
-constexpr int kRecordedBaud = 4800;  // for a recording whose port has no speed: what receivers start with
-constexpr int kBitsPerByte = 10;     // with start and stop bit
+// Receivers start at this speed, so a recording plays at it unless the port sets another.
+constexpr int kRecordedBaud = 4800;
+constexpr int kBitsPerByte = 10;  // with start and stop bit
 
-// Any speed, not only those with a name of their own; 0 keeps the one that is set.
+// Sets any speed, not only the standard ones. A speed of 0 keeps the current one.
 bool Configure(int port, int baud) {
   termios2 settings;
   if (ioctl(port, TCGETS2, &settings) != 0) return false;
@@ -38,7 +39,8 @@ bool Configure(int port, int baud) {
   if (baud > 0) settings.c_ispeed = settings.c_ospeed = static_cast<speed_t>(baud);
   if (ioctl(port, TCSETS2, &settings) != 0) return false;
   const int raised = TIOCM_DTR | TIOCM_RTS;
-  ioctl(port, TIOCMBIS, &raised);  // receivers on real lines take their power from these; others have none
+  // Some receivers draw their power from these lines. Pseudo-terminals lack them, so failure is ignored.
+  ioctl(port, TIOCMBIS, &raised);
   return true;
 }
 
@@ -53,7 +55,7 @@ struct SerialPort::Line {
   Descriptor closing{eventfd(0, EFD_CLOEXEC)};  // readable from Close on
   uint32_t bytesPerSecond = 0;
   uint32_t lastTick = TickCount();
-  uint64_t arrived = 0;  // thousandths of bytes of the recording, not yet read
+  uint64_t arrived = 0;  // This much of the recording has arrived and is unread, in thousandths of a byte.
 
   bool Open(const std::string& name, int baud);
   int ReadDevice(void* buffer, size_t size, uint32_t timeoutMs);

@@ -1,18 +1,11 @@
 #include "platform/Services.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-
 #include <algorithm>
-#include <csignal>
 #include <filesystem>
 #include <fstream>
-#include <mutex>
-#include <vector>
 
 #include "platform/DeviceIni.h"
-
-extern char** environ;
+#include "platform/Process.h"
 
 namespace platform {
 
@@ -33,39 +26,13 @@ uint8_t BatteryLevel(const std::string& level) {
   return level == "Critical" ? kBatteryCritical : 0;
 }
 
-// Programs that were started and may still run: asked about when the next one starts, so that none stays behind dead.
-std::mutex startedMutex;
-std::vector<pid_t> started;
-
-bool StartOpener(const std::string& argument) {
-  const std::string program = DeviceSetting("opener", "xdg-open");
-  char* const arguments[] = {const_cast<char*>(program.c_str()), const_cast<char*>(argument.c_str()), nullptr};
-
-  posix_spawn_file_actions_t files;
-  posix_spawnattr_t attributes;
-  posix_spawn_file_actions_init(&files);
-  posix_spawn_file_actions_addclosefrom_np(&files, 3);
-  posix_spawnattr_init(&attributes);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);  // a Ctrl-C that ends us leaves the browser alone
-
-  pid_t pid;
-  const bool running = posix_spawnp(&pid, program.c_str(), &files, &attributes, arguments, environ) == 0;
-  posix_spawnattr_destroy(&attributes);
-  posix_spawn_file_actions_destroy(&files);
-
-  std::lock_guard lock(startedMutex);
-  std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
-  if (running) started.push_back(pid);
-  return running;
-}
-
 bool IsPrintable(const std::string& text) {
   return std::none_of(text.begin(), text.end(), [](char c) { return static_cast<uint8_t>(c) < 0x20 || c == 0x7F; });
 }
 
 bool Open(const std::string& argument) {
   Journal("open " + argument);
-  return StartOpener(argument);
+  return StartProgram({DeviceSetting("opener", "xdg-open"), argument});
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <string>
-#include <vector>
 
 namespace platform {
 
@@ -21,11 +20,6 @@ bool GetPowerStatus(PowerStatus& status);
 
 // "vibrator=" in device.ini names the machine's file that takes the milliseconds.
 bool Vibrate(uint32_t ms);
-
-// Brings the data connection up, which may take long. This machine looks after its connections by itself: it is always
-// as online as it can be, and has no dial-up entries to choose from.
-inline bool ConnectInternet() { return true; }
-inline std::vector<std::u16string> DialUpEntries() { return {}; }
 
 // Opens a web page: http and https only. It goes to the opener program ("opener=" in device.ini, else xdg-open) as one
 // argument, never through a shell.

@@ -54,15 +54,15 @@ struct SoundPlayer::State {
   std::condition_variable stopping;
   bool stopped = false;
 
-  // The playing thread's own. The device stays open between sounds, so that the words of an announcement follow each
-  // other without a gap.
+  // Only the playing thread uses these. The device stays open between sounds, so that the words of an announcement
+  // follow each other without a gap.
   std::optional<SdlUse> sdl;
   SDL_AudioDeviceID device = 0;
   SDL_AudioSpec spec = {};
 
   void OpenDevice(const SDL_AudioSpec& wanted);
   void CloseDevice();
-  // True when stopped meanwhile.
+  // Sleeps for the time, and returns true when Stop ended the sleep early.
   bool Wait(milliseconds time) {
     std::unique_lock lock(mutex);
     return stopping.wait_for(lock, time, [this] { return stopped; });
@@ -72,7 +72,7 @@ struct SoundPlayer::State {
 
 void SoundPlayer::State::OpenDevice(const SDL_AudioSpec& wanted) {
   const bool fits = spec.freq == wanted.freq && spec.channels == wanted.channels && spec.format == wanted.format;
-  if (sdl && fits) return;  // also when there is no device: asking again takes time
+  if (sdl && fits) return;  // A missing device isn't asked for again either, since that takes time.
   if (device) SDL_CloseAudioDevice(device);
   if (!sdl) sdl.emplace(SDL_INIT_AUDIO);
   spec = wanted;

@@ -16,7 +16,7 @@ bool EightAscii(const uint8_t* from) {
   return (word & 0x8080808080808080u) == 0;
 }
 
-// One character that isn't ASCII. What can't begin or go on a character counts as one bad one.
+// Decodes one character that isn't ASCII. A byte that can't begin or continue a character counts as one bad character.
 size_t DecodeUtf8(const uint8_t* from, size_t size, char32_t& out) {
   const uint8_t lead = from[0];
   const size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
@@ -39,7 +39,7 @@ size_t DecodeUtf8(const uint8_t* from, size_t size, char32_t& out) {
 }  // namespace
 
 std::u16string FromUtf8(std::string_view text) {
-  std::u16string out(text.size(), u'\0');  // never more units than bytes
+  std::u16string out(text.size(), u'\0');  // UTF-16 never needs more units than UTF-8 has bytes.
   char16_t* to = out.data();
   const auto* at = reinterpret_cast<const uint8_t*>(text.data());
   const auto* const end = at + text.size();

@@ -21,13 +21,13 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Letters of other windows and polite signals are looked for at least this often.
+// The window checks for letters and for signals to end at least this often.
 constexpr auto kLongestWait = std::chrono::milliseconds(30);
 
-// Rounded up, so that the picture covers the window.
+// Rounds both sides up to even numbers, so that the picture covers the window.
 Size MakeEven(Size size) { return {std::max((size.width + 1) & ~1, 2), std::max((size.height + 1) & ~1, 2)}; }
 
-// Polite signals to end arrive as a count, which every window compares with the one it has seen.
+// Signals that ask the program to end are counted here. Each window compares the count with the last one it has seen.
 std::atomic<unsigned> politeSignals{0};
 static_assert(std::atomic<unsigned>::is_always_lock_free);
 
@@ -39,7 +39,7 @@ public:
     action.sa_flags = SA_RESTART;
     sigaction(SIGTERM, &action, &beforeTerm_);
     sigaction(SIGINT, &action, &beforeInt_);
-    // The terminal was closed. Whoever starts the program with nohup wants it to go on.
+    // SIGHUP means that the terminal was closed. It stays ignored for a program that was started with nohup.
     sigaction(SIGHUP, &action, &beforeHangUp_);
     if (beforeHangUp_.sa_handler == SIG_IGN) sigaction(SIGHUP, &beforeHangUp_, nullptr);
   }
@@ -51,7 +51,7 @@ public:
   SignalWatch(const SignalWatch&) = delete;
   SignalWatch& operator=(const SignalWatch&) = delete;
 
-  // Once for all that have come since the last call.
+  // Returns true once, however many signals have arrived since the last call.
   bool Take() {
     const unsigned before = std::exchange(seen_, politeSignals.load());
     return seen_ != before;
@@ -71,7 +71,7 @@ struct Timer {
 }  // namespace
 
 struct Window::State {
-  // The host thread's own. While `display` exists, so does the window.
+  // Only the host thread uses these. The window exists as long as `display` does.
   Procedure procedure;
   std::unique_ptr<SignalWatch> signals;
   Mailbox mailbox;
@@ -79,10 +79,11 @@ struct Window::State {
   std::vector<Message> input;
   Picture shown, shownPopup;
   bool quit = false;
+  bool keptAwake = false;
 
   FrameBuffer frame, popup;
 
-  // Guards what follows. `display` is changed by the host thread only, which may read it without.
+  // The mutex guards the members below. Only the host thread changes `display`, so it may read that without the lock.
   std::mutex mutex;
   std::unique_ptr<Display> display;
   bool desktop = false;
@@ -101,14 +102,14 @@ struct Window::State {
   bool TakeAway();
 };
 
-// With the mutex held.
+// The caller holds the mutex.
 void Window::State::Enqueue(const Message& message) {
   const auto isPaint = [](const Message& waiting) { return waiting.number == WM_PAINT; };
   if (message.number == WM_PAINT && std::any_of(queue.begin(), queue.end(), isPaint)) return;
   queue.push_back(message);
 }
 
-// With the mutex held.
+// The caller holds the mutex.
 void Window::State::Wake() {
   if (!std::exchange(woken, true)) display->Wake();
 }
@@ -128,7 +129,7 @@ void Window::State::Collect() {
     if (letter.kind == Letter::kActivate) {
       display->Restore();
       input.push_back({WM_ACTIVATE, 1, 0});
-    } else if (letter.kind == Letter::kMessage && letter.number != WM_DESTROY) {
+    } else if (letter.kind == Letter::kMessage && letter.number != WM_DESTROY && letter.number != WM_ENDSESSION) {
       input.push_back({letter.number, static_cast<intptr_t>(letter.w), static_cast<intptr_t>(letter.l)});
     }
   }
@@ -162,7 +163,7 @@ void Window::State::ShowPictures() {
   }
 }
 
-// Handles what is waiting now; what comes meanwhile has its turn after the timers.
+// Handles the messages that are waiting now. Those that arrive meanwhile wait until the timers have run.
 void Window::State::Dispatch() {
   std::unique_lock lock(mutex);
   for (size_t waiting = queue.size(); waiting > 0 && !queue.empty() && !quit && display; --waiting) {
@@ -184,7 +185,7 @@ void Window::State::FireTimers() {
   }
 }
 
-// False when there is no window. The last picture is shown before it goes.
+// Shows the last picture and closes the display. Returns false when there is no window.
 bool Window::State::TakeAway() {
   if (!display) return false;
   ShowPictures();
@@ -208,7 +209,10 @@ bool Window::Create(const std::string& title, Procedure procedure) {
   State& s = *state_;
   if (s.display || !s.mailbox.Open(title)) return false;
   const bool desktop = HasDisplay();
-  std::unique_ptr<Display> display = desktop ? OpenDesktop(title) : OpenOffscreen(s.mailbox.Handle());
+  const auto onLost = [&s] {
+    if (s.display) s.procedure(WM_ENDSESSION, 0, 0);
+  };
+  std::unique_ptr<Display> display = desktop ? OpenDesktop(title, onLost) : OpenOffscreen(s.mailbox.Handle());
   if (!display) {
     s.mailbox.Close();
     return false;
@@ -216,6 +220,7 @@ bool Window::Create(const std::string& title, Procedure procedure) {
   s.procedure = std::move(procedure);
   s.signals = std::make_unique<SignalWatch>();
   s.quit = false;
+  s.keptAwake = false;
   {
     std::lock_guard lock(s.mutex);
     s.display = std::move(display);
@@ -285,7 +290,9 @@ void Window::Maximize() {
 }
 
 void Window::KeepAwake(bool on) {
-  if (state_->display) state_->display->KeepAwake(on);
+  if (!state_->display || std::exchange(state_->keptAwake, on) == on) return;
+  Journal(on ? "awake 1" : "awake 0");
+  state_->display->KeepAwake(on);
 }
 
 int Window::Orientation() const {

@@ -66,7 +66,7 @@ public:
   void Minimize();
   // Brings a minimised window back to the front, as it was.
   void Maximize();
-  // Whether the screen may go dark when nobody touches it.
+  // While this is on, the screen doesn't go dark when nobody touches it.
   void KeepAwake(bool on);
 
   // The way the device is held. Turning it swaps the window's sides; false when it can't be turned.

@@ -31,7 +31,7 @@ namespace {
 
 constexpr int kFirstLanguage = 'r' << 8 | 'u';
 
-// Makes the core's parts in the order in which they need each other, and takes them down in the reverse one.
+// Builds the core's parts in the order of their dependencies, and destroys them in reverse order.
 class Core {
 public:
   explicit Core(PresentPixels present);
@@ -51,7 +51,7 @@ private:
   void ShowFirstScreen();
 
   CoreContext& core_ = GetCoreContext();
-  TrApplication app_;  // the others reach it until they go
+  TrApplication app_;  // The members below use it until they are destroyed.
   FramePresenter presenter_;
   CoreHandlers handlers_;
   TapRepeatFilter tapFilter_;
@@ -77,9 +77,10 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
   core_.frameSink = &presenter_;
 }
 
-// Saves first; then the members go, the last one first. After a start that failed there is nothing to save.
+// Saves the user's data before the members are destroyed. After a failed start there is nothing to save.
 Core::~Core() {
-  if (app_.IsGpsScanning()) app_.SetGpsOn(false);  // or the port that is being tried would be saved as the user's
+  // A running port search is ended, or the port that it is trying would be saved as the user's choice.
+  if (app_.IsGpsScanning()) app_.SetGpsOn(false);
   app_.SaveSettings(true);
   app_.CloseHwKeys();
   ReleaseSkin();
@@ -109,13 +110,14 @@ bool Core::Start() {
   return true;
 }
 
-// What the parts want to know before the settings are loaded as a whole.
+// Reads the few settings that the parts need before the settings are loaded as a whole.
 void Core::OpenSettings() {
   if (!IniOpen(u"settings.ini")) IniOpen(u"default.ini");
   app_.SetLogin(IniGetString(u"subset_login", {}));
   app_.SetPassword(IniGetString(u"subset_password", {}));
   core_.memoryIndicatorMb = static_cast<uint32_t>(IniGetInt(u"MemoryIndicatorInMB", 0));
-  IniSetInt(u"MemoryIndicatorInMB", core_.memoryIndicatorMb);  // settings.ini shows that there is such a key
+  // Writing the value back shows the user that settings.ini has this key.
+  IniSetInt(u"MemoryIndicatorInMB", core_.memoryIndicatorMb);
 }
 
 bool Core::LoadContext() {

@@ -3,6 +3,6 @@
 
 #include "platform/Services.h"
 
-// How full the battery is. Devices that don't know the percentage still tell roughly.
+// Returns the battery's charge. On devices that don't know the percentage it is estimated from the battery's flags.
 int BatteryPercent(const platform::PowerStatus& status);
 bool IsOnExternalPower(const platform::PowerStatus& status);

@@ -38,7 +38,7 @@ void DrawMemoryTexts(jGraphics& picture) {
 
 void DrawMemoryGauge(jGraphics& picture, uint32_t thresholdMb) {
   constexpr uint32_t kFree = 0x00FF00, kMissing = 0x0000FF;
-  constexpr int kHalf = 128;  // of 256
+  constexpr int kHalf = 128;  // Opacities run from 0 to 256.
   const platform::MemoryStatus memory = platform::GetMemoryStatus();
   const double free = std::min(memory.availablePhysical, memory.availableVirtual), limit = thresholdMb * 1048576.0;
   if (thresholdMb == 0 || free > limit) return;

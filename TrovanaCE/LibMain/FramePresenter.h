@@ -1,6 +1,6 @@
 // Passes every finished frame, of the map or of a dialog, to the window.
 //
-// On request it tells with each picture how much memory is free, and warns by a gauge when that becomes little. Core
+// If the settings ask for it, each frame also shows how much memory is free, and a gauge when memory runs low. Core
 // thread only.
 #pragma once
 

@@ -4,11 +4,13 @@
 #include <mutex>
 
 #include "core/CoreContext.h"
+#include "platform/Clock.h"
 
 namespace {
 
-// The receiver's state in an event that carries no fix.
+// An event that carries no fix reports the port's state with these values.
 constexpr int32_t kPortOpen = -1, kPortClosed = -3;
+constexpr uint32_t kRetryMs = 1000;
 
 std::mutex sinkMutex;
 FixSink fixSink;
@@ -56,11 +58,26 @@ void GpsPort::Resume() {
 }
 
 void GpsPort::Open() {
-  AddSystemMessage(SystemMessageId::kOnGps, 0, 0, 0,
-                   receiver_.Start(port_, baud_, clockSync_) ? kPortOpen : kPortClosed);
+  failedTick_.reset();
+  if (!TryToOpen()) failedTick_ = platform::TickCount();
+}
+
+void GpsPort::RetryWhenDue() {
+  if (!failedTick_ || platform::TickCount() - *failedTick_ < kRetryMs) return;
+  failedTick_.reset();
+  if (TryToOpen()) return;
+  PostGpsFix({.status = kGpsOpenFailed});
+  AddSystemMessage(SystemMessageId::kOnGps, 0, 0, 0, kPortClosed);
+}
+
+bool GpsPort::TryToOpen() {
+  if (!receiver_.Start(port_, baud_, clockSync_)) return false;
+  AddSystemMessage(SystemMessageId::kOnGps, 0, 0, 0, kPortOpen);
+  return true;
 }
 
 void GpsPort::Close() {
+  failedTick_.reset();
   receiver_.Stop();
   AddSystemMessage(SystemMessageId::kOnGps, 0, 0, 0, kPortClosed);
 }

@@ -36,7 +36,7 @@ void OnKeyDown(int key) {
   TrNaviView* view = GetCoreContext().view;
   if (key == kExitKey) return RequestExit();
   if (GetApp().OnHotKey(key) || !view) return;
-  if (key == 0) return view->Update(kRestoreFrame);  // a dialog has closed
+  if (key == 0) return view->Update(kRestoreFrame);  // Key 0 means that a dialog has closed.
   view->OnKey(key);
 }
 
@@ -66,10 +66,10 @@ void OnSleepState(bool asleep) {
   TrNaviView* view = GetCoreContext().view;
   if (!view) return;
   view->SetIdleValue(asleep);
-  view->Update(kRestoreFrame);  // the window may have another size by now
+  view->Update(kRestoreFrame);  // The window may have been resized meanwhile.
 }
 
-// False for a size that no screen has.
+// Returns false for a size that no screen can have.
 bool OnScreenSize(const SystemMessage& message) {
   const int width = message.P(1), height = message.P(2);
   if (width <= 0 || height <= 0) return false;
@@ -96,7 +96,7 @@ void OnPanelState(const SystemMessage& message) {
   GetApp().OnLanguageChanged();
 }
 
-// Commands from another program: as records, or as a script's text.
+// Runs commands from another program, which come as records or as a script's text.
 void OnScript(const SystemMessage& message) {
   TrNaviView* view = GetCoreContext().view;
   if (!view || !message.data) return;
@@ -138,7 +138,7 @@ void FlushVoice() {
   if (VoicePrompts* voice = GetCoreContext().workSpace->GetVoicePrompts()) voice->Flush();
 }
 
-// What is the same on every screen.
+// Handles the events that mean the same under the map and under a dialog.
 void OnAnyScreen(const SystemMessage& message) {
   CoreContext& core = GetCoreContext();
   switch (message.id) {
@@ -211,7 +211,7 @@ void CoreHandlers::OnMapScreen(SystemMessage& message) {
 }
 
 void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
-  if (message.id == kKeyRepeat) message.id = kKeyDown;  // dialogs count presses
+  if (message.id == kKeyRepeat) message.id = kKeyDown;  // Dialogs treat a repeat as another press.
   switch (message.id) {
     case kKeyDown:
       if (message.P(1) == 0) return dialog.Paint();
@@ -223,7 +223,8 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
       return dialog.OnModalEvent(message);
     case kJavaTimer:
       FlushVoice();
-      // Not the root scheduler: the dialog may have been opened by one of the jobs that it is running.
+      // Only the application's jobs run here. The root scheduler may be in the middle of the job that opened this
+      // dialog.
       if (TaskScheduler* jobs = GetApp().GetTaskScheduler()) jobs->Tick(platform::TickCount());
       if (TrNaviView* view = GetCoreContext().view) view->OnModalTick(platform::TickCount());
       return dialog.OnModalEvent(message);
@@ -238,10 +239,15 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
     case kObtainString:
       OnScript(message);
       return dialog.Paint();
+    case kSetSleepState:
+      // A message may have opened while the window was minimised. The map behind it must wake up all the same.
+      if (TrNaviView* view = GetCoreContext().view; view && GetApp().IsMapActive())
+        view->SetIdleValue(message.P(1) != 0);
+      return;
     case kCloseActiveDlg:
       return dialog.CancelModal();
     case kPanelState:
-      if (message.P(1) & kNewLanguage) dialog.CancelModal();  // its texts are in the old one
+      if (message.P(1) & kNewLanguage) dialog.CancelModal();  // The dialog's texts are still in the old language.
       return OnPanelState(message);
     default:
       return OnAnyScreen(message);

@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kVibrateMs = 1000;
 constexpr int kUpright = 0, kLying = 4;
 
-// Takes a prefix off the text.
+// Removes the prefix from the text, and returns false when the text doesn't begin with it.
 bool Skip(std::string_view& text, std::string_view prefix) {
   if (!text.starts_with(prefix)) return false;
   text.remove_prefix(prefix.size());
@@ -33,6 +33,7 @@ void HostCommands::RunAll() {
     platform::Journal("command " + *text);
     Run(*text);
   }
+  gps_.RetryWhenDue();
 }
 
 void HostCommands::Run(std::string_view text) {

@@ -26,7 +26,7 @@ public:
 
   // Runs every command that waits in the queue.
   void RunAll();
-  // The window is in front again, whoever brought it there.
+  // Called when the window is in front again, whoever brought it there.
   void OnActivated();
   bool IsGpsActive() const { return gps_.IsActive(); }
 
@@ -39,5 +39,5 @@ private:
   SoundQueue& sounds_;
   GpsPort gps_;
   int volumePercent_ = 60;
-  int userOrientation_ = -1;  // as it was before the first change
+  int userOrientation_ = -1;  // This is the orientation before our first change, or -1 before that.
 };

@@ -57,10 +57,12 @@ void MainWindow::Run() {
 
 void MainWindow::Close() {
   coreEnded_ = true;
+  coreEnded_.notify_all();
   window_.Post(platform::WM_CLOSE);
 }
 
 void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
+  entryProbe_.Step(message);
   static const uint32_t zoomBegin = platform::RegisterMessage("HTC_Zoom_Begin");
   static const uint32_t zooming = platform::RegisterMessage("HTC_Zooming");
   static const uint32_t zoomEnd = platform::RegisterMessage("HTC_Zoom_End");
@@ -72,6 +74,9 @@ void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
     case platform::WM_CLOSE:
       if (!coreEnded_) return AddSystemMessage(kShutdown);
       break;
+    case platform::WM_ENDSESSION:
+      AddSystemMessage(kShutdown);
+      return coreEnded_.wait(false);
     case platform::WM_DESTROY:
       return window_.PostQuit();
     case platform::WM_ACTIVATE:
@@ -105,6 +110,7 @@ void MainWindow::OnMessage(uint32_t message, intptr_t w, intptr_t l) {
       return PostKey(HighHalf(w) < 1 ? platform::kKeyPageDown : platform::kKeyPageUp);
   }
   window_.DefaultProcedure(message, w, l);
+  finishProbe_.Step(message);
 }
 
 void MainWindow::OnPaint() {
@@ -129,5 +135,5 @@ void MainWindow::OnPower() {
   } else {
     AddSystemMessage(kBatteryState, -1, 0);
   }
-  AddSystemMessage(kPhoneLineState, -1);  // nothing here watches the phone
+  AddSystemMessage(kPhoneLineState, -1);  // Nothing here watches the phone line.
 }

@@ -11,6 +11,7 @@
 #include "LibMain/HostProgram.h"
 #include "LibMain/Pinch.h"
 #include "LibMain/Sound.h"
+#include "TrUtils/Timers.h"
 #include "platform/Window.h"
 
 class MainWindow {
@@ -18,14 +19,14 @@ public:
   MainWindow(const HostProgram& hostProgram, SoundQueue& sounds)
       : hostProgram_(hostProgram), commands_(window_, sounds) {}
 
-  // The title by which other programs find it, and a second start the first.
+  // Other programs, and a second start of this one, find the window by this title.
   static constexpr const char* kTitle = "NAVI";
 
   // False when a program with this window runs already, or without a display.
   bool Create();
   // Starts the timers and handles messages until the window is gone.
   void Run();
-  // Any thread: the core has ended, nothing holds the window any more.
+  // Closes the window once the core has ended. Any thread may call it.
   void Close();
 
   platform::Window& Get() { return window_; }
@@ -33,6 +34,8 @@ public:
   void OnMessage(uint32_t message, intptr_t w, intptr_t l);
 
 private:
+  static constexpr uint32_t kLongestGapMs = 10000;
+
   void OnPaint();
   void OnTimer(intptr_t id);
   void OnPower();
@@ -41,6 +44,9 @@ private:
   platform::Window window_;
   HostCommands commands_;
   Pinch pinch_;
-  platform::Size reported_;  // what the core knows
+  platform::Size reported_;  // The size that the core was last told.
+  // The timers keep messages coming, so a long gap between two means that the host thread hung. The probes log it.
+  GapProbe entryProbe_{"MainWndProc", kLongestGapMs};
+  GapProbe finishProbe_{"MainWndProc.Finish", kLongestGapMs};
   std::atomic<bool> coreEnded_ = false;
 };

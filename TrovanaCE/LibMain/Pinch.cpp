@@ -18,7 +18,7 @@ void Pinch::Move(ScreenPoint a, ScreenPoint b) {
     length_ = length;
     angle_ = angle;
   }
-  // Fingers that part make the scale smaller; turning clockwise, they take north with them.
+  // Spreading the fingers zooms in, and turning them clockwise turns the map's north with them.
   SystemMessage change{.id = SystemMessageId::kGestChange, .p = {(a.x + b.x) / 2, (a.y + b.y) / 2}};
   change.SetDouble(5, length_ / length);
   change.SetDouble(7, (angle_ - angle) * 180 / std::numbers::pi);

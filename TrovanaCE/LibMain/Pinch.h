@@ -11,6 +11,6 @@ public:
   void End();
 
 private:
-  double length_ = 0;  // between the fingers when they came down; 0 until they have a place
+  double length_ = 0;  // This is the fingers' first distance, or 0 until the first move.
   double angle_ = 0;
 };

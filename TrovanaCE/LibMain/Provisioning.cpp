@@ -27,7 +27,7 @@ std::string ReadProgramIniValue(std::string_view key) {
   return {};
 }
 
-// True when the setting took the value.
+// Stores the value unless the setting has one already, and returns true when it did.
 bool SetWhenEmpty(std::u16string_view key, const std::string& value) {
   if (value.empty() || !IniGetString(key, u"").empty()) return false;
   std::u16string text;

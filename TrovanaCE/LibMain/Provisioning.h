@@ -15,6 +15,6 @@ struct Login {
 // Takes the login over into the user's settings, where these have none yet. Called once, before the core starts.
 void ProvisionSettings();
 
-// The value of such a line: two hexadecimal digits for each byte of "name|password", combined with the key's. Nothing
-// when it is damaged.
+// Decodes the value of such a line, which has two hexadecimal digits for each byte of "name|password", combined with
+// the key's bytes. The result is empty when the value is damaged.
 std::optional<Login> DescrambleLogin(std::string_view value, std::string_view key);

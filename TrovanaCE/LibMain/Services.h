@@ -1,4 +1,4 @@
-// Owns the work space and the services in it. Services that the program doesn't have stay null there.
+// Owns the work space and the services in it.
 //
 // Core thread only. Map views and drawing devices must be destroyed before it.
 #pragma once
@@ -27,8 +27,8 @@ public:
   Services(const Services&) = delete;
   Services& operator=(const Services&) = delete;
 
-  // The packages and the font from the program's folder; a screen of this size may have a language pack of its own. False,
-  // and the reason is reported, when one of them can't be read.
+  // Loads the packages and the font from the program's folder. A screen of this size may have a language pack of its
+  // own. When one of them can't be read, it reports the reason and returns false.
   bool Load(int screenWidth, int screenHeight);
   WorkSpace& GetWorkSpace() { return workSpace_; }
 

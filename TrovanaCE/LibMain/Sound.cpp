@@ -12,7 +12,7 @@ namespace {
 
 // Other programs need a moment to turn their sound down.
 constexpr auto kAnnounceTime = std::chrono::milliseconds(300);
-// One percent of full volume on both channels.
+// This is one percent of full volume on both channels.
 constexpr double kVolumePercent = 42949672.95;
 
 }  // namespace
@@ -55,7 +55,7 @@ void SoundQueue::ThreadMain() {
   }
 }
 
-// The lock is held outside, and never while something plays.
+// The caller holds the lock. It is released while a prompt plays.
 void SoundQueue::PlayRun(std::unique_lock<std::mutex>& lock) {
   lock.unlock();
   Announce(true);

@@ -23,7 +23,7 @@ public:
 
   // The functions below are for the host thread only.
 
-  // A device path in UTF-8; a "*" behind it is dropped. Nothing is queued at volume 0.
+  // Queues a prompt by its device path in UTF-8; a trailing "*" is dropped. Nothing is queued at volume 0.
   void Queue(std::string path, int volumePercent);
   // Lets what is queued play on, at most that long, and ends the thread. For the end of the program.
   void Finish(uint32_t waitMs);
@@ -43,5 +43,5 @@ private:
   bool playing_ = false;
   bool ending_ = false;
 
-  std::thread thread_{&SoundQueue::ThreadMain, this};  // last: it uses everything above
+  std::thread thread_{&SoundQueue::ThreadMain, this};  // It comes last because it uses everything above.
 };

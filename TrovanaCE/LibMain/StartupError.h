@@ -1,4 +1,4 @@
-// Why the program can't start: a dated line in Log\TrTrace.txt, and one on the terminal.
+// Reports why the program can't start, with a dated line in Log\TrTrace.txt and a line on the terminal.
 #pragma once
 
 void ReportStartupError(const char* text);

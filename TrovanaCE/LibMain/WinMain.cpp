@@ -51,7 +51,7 @@ int Run(const Options& options) {
   SoundQueue sounds(hostProgram);
   MainWindow window(hostProgram, sounds);
   if (!window.Create()) {
-    if (platform::ActivateWindow(MainWindow::kTitle)) return 0;  // another start was quicker
+    if (platform::ActivateWindow(MainWindow::kTitle)) return 0;  // Another instance has started in the meantime.
     ReportStartupError("The display can't be opened");
     return -1;
   }
@@ -69,7 +69,7 @@ int Run(const Options& options) {
 
   window.Run();
 
-  AddSystemMessage(SystemMessageId::kShutdown);  // for a window that went without being asked
+  AddSystemMessage(SystemMessageId::kShutdown);  // The window may have been destroyed while the core still runs.
   core.join();
   hostProgram.TellInFront(false);
   sounds.Finish(kLastWordsMs);

@@ -60,8 +60,8 @@ uint8_t WideToCp1251(char16_t c) {
   return '?';
 }
 
-// The system's converter for one code page and direction. Opening one is dear and charts stay with their page, so each
-// thread keeps the last.
+// The system's converter for one code page and direction. Opening one is slow and a chart uses a single page, so each
+// thread keeps the last one.
 class SystemConverter {
 public:
   explicit SystemConverter(bool toWide) : toWide_(toWide) {}
@@ -69,7 +69,7 @@ public:
   SystemConverter(const SystemConverter&) = delete;
   SystemConverter& operator=(const SystemConverter&) = delete;
 
-  // What has no counterpart gives the replacement, one for each unit.
+  // Each unit that can't be converted becomes the replacement.
   std::string Convert(std::string_view bytes, uint32_t codePage, size_t unitSize, std::string_view replacement) {
     std::string out;
     if (!Select(codePage)) return out;
@@ -133,7 +133,8 @@ constexpr CaseTable MakeCaseTable(bool upper, bool basic) {
   map(0x400, 0x40F, 0x50);
   map(0x410, 0x42F, 0x20);
   if (basic) return table;
-  map(0xC0, 0xDF, 0x20);  // with the two signs in between, as the sorted tables have it
+  // The range includes the multiplication sign and sharp s, because the sorted tables in files do.
+  map(0xC0, 0xDF, 0x20);
   map(0x11E, 0x11E, 1);
   map(0x130, 0x130, 1);
   map(0x15E, 0x15E, 1);

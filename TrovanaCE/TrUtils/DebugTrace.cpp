@@ -9,5 +9,6 @@ void DebugTrace(const char* format, ...) {
   va_start(args, format);
   const int length = std::vsnprintf(line, sizeof line, format, args);
   va_end(args);
-  if (length >= 0) std::fprintf(stderr, "%s\n", line);  // one call, so that lines of threads don't mix
+  // A single call keeps the lines of different threads from mixing.
+  if (length >= 0) std::fprintf(stderr, "%s\n", line);
 }

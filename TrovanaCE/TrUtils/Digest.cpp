@@ -11,7 +11,7 @@ namespace {
 using State = std::array<uint32_t, 4>;
 using Block = std::array<uint8_t, 64>;
 
-// The steps of MD5 with constants of our own.
+// Runs the rounds of MD5, with constants of our own.
 void AddBlock(State& state, const Block& block) {
   constexpr int kRotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
   std::array<uint32_t, 16> words;

@@ -17,7 +17,7 @@ constexpr long kMaxLogSize = 65535;
 constexpr size_t kMaxLine = 4096;
 
 std::mutex mutex;
-bool headerWritten = false;  // once a run, also when the log is started afresh
+bool headerWritten = false;  // The header is written once a run, even when the log is started afresh.
 
 platform::File OpenLog() {
   const std::u16string path = LogPath(u"errors.txt");
@@ -48,7 +48,7 @@ void LogText(std::string_view text) try {
   std::fwrite(text.data(), 1, text.size(), file.get());
   std::fputs("\r\n", file.get());
 } catch (...) {
-  // Without memory for a path there is no line.
+  // Without memory for the path the line is dropped.
 }
 
 void LogText(std::u16string_view text) try { LogText(WcsToMb(text, kCpSystem)); } catch (...) {

@@ -50,7 +50,7 @@ std::u16string ReadFirstField(std::string_view field, uint32_t codePage) {
 std::string PositionFields(GeoPoint position) {
   std::string fields;
   for (const double degrees : {position.lat, position.lon}) {
-    char digits[330];  // the largest double has 309 before the point
+    char digits[330];  // The largest double has 309 digits before the point.
     const char* end = std::to_chars(digits, std::end(digits), degrees, std::chars_format::fixed, 8).ptr;
     fields += '|';
     fields.append(digits, static_cast<size_t>(end - digits));

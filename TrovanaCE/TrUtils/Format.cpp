@@ -8,9 +8,9 @@
 namespace {
 
 constexpr int64_t kMaxIntegerDigits = 512;
-constexpr int64_t kMaxFractionDigits = 30;  // a double has no more to tell
+constexpr int64_t kMaxFractionDigits = 30;  // Further digits of a double carry no information.
 
-// "%-08.3lf", taken apart.
+// The parts of one directive, such as "%-08.3lf".
 struct Directive {
   bool left = false;
   bool plus = false;
@@ -18,7 +18,7 @@ struct Directive {
   bool alternate = false;
   bool zero = false;
   int64_t width = 0;
-  int64_t precision = -1;  // none given
+  int64_t precision = -1;  // -1 means that no precision was given.
   int size = 8;            // at most so many bytes of an integer count
   char16_t conversion = 0;
 
@@ -36,8 +36,8 @@ struct Decimal {
   }
 };
 
-// To so many digits, in all or behind the point. Halves are rounded up on the digits that repeated multiplication
-// yields: 0.15 becomes "0.2", as people expect, although its binary value lies just below the half.
+// Rounds to `count` digits, in all or behind the point. Halves are rounded up on the digits that repeated
+// multiplication yields: 0.15 becomes "0.2", as people expect, although its binary value lies just below the half.
 Decimal ToDecimal(double value, int count, bool behindPoint) {
   Decimal d;
   double whole = 0;
@@ -71,7 +71,7 @@ Decimal ToDecimal(double value, int count, bool behindPoint) {
   return d;
 }
 
-// Digits before the point and so many behind it.
+// Writes the number without an exponent, with `places` digits behind the point.
 std::string PlainForm(const Decimal& d, int places, bool keepPoint) {
   std::string text;
   for (int i = 0; i < d.point; ++i) text += d.At(i);
@@ -129,7 +129,7 @@ private:
     }
   }
 
-  // Decimal, or '*' for the next argument.
+  // Reads a width or precision: a decimal number, or '*' to take the next argument.
   int64_t TakeNumber() {
     constexpr int64_t kLimit = kMaxFormatted;
     if (Take(u'*')) {
@@ -209,7 +209,7 @@ private:
     if (d.left) out_.append(padding, u' ');
   }
 
-  // bytes: the width in which the number was passed.
+  // `bytes` is the width of the type in which the number was passed.
   void PutInteger(const Directive& d, int64_t value, int bytes) {
     const int unused = 64 - 8 * bytes;
     uint64_t rest = static_cast<uint64_t>(value) << unused;

@@ -17,14 +17,15 @@ bool Between(int32_t v, int32_t a, int32_t b) { return a < b ? a <= v && v <= b 
 
 MapPoint Swapped(MapPoint p) { return {p.y, p.x}; }
 
-// Numbered in the order of a walk round the centre. Each half axis belongs to one of them.
+// Returns the point's quadrant, numbered in order round the centre. Each half axis belongs to exactly one.
 int Quadrant(MapPoint centre, MapPoint p) {
   if (p.x < centre.x) return p.y > centre.y ? 1 : 0;
   if (p.x > centre.x) return p.y < centre.y ? 3 : 2;
   return p.y < centre.y ? 0 : 2;
 }
 
-// On which side of the line from a to b the point lies: the sign tells, 0 is on the line. Differences take 33 bits.
+// The sign of the result tells on which side of the line from a to b the point lies; 0 is on the line. The differences
+// need 33 bits.
 int SideOfLine(MapPoint point, MapPoint a, MapPoint b) {
   const auto cross = static_cast<__int128>(int64_t{point.x} - a.x) * (int64_t{b.y} - a.y) -
                      static_cast<__int128>(int64_t{point.y} - a.y) * (int64_t{b.x} - a.x);

@@ -57,7 +57,7 @@ void GeoRect::ExtendByRect(const GeoRect& rect) {
   const bool westHeld = InLonRange(west, rect.west, rect.east);
   const bool eastHeld = InLonRange(east, rect.west, rect.east);
   if (holdsWest && holdsEast && westHeld && eastHeld) {
-    // Either the same range, written as 180 here and as -180 there, or together they go all the way round.
+    // The two ranges are either the same, written with 180 here and -180 there, or together they go all the way round.
     if (std::fmod(rect.west - west, 360) == 0) return;
     west = -180;
     east = 180;

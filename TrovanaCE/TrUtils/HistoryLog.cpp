@@ -12,10 +12,10 @@
 namespace {
 
 constexpr uint32_t kKeptSize = 65535;
-constexpr uint32_t kMaxSize = kKeptSize + 4095;  // so that not every session copies the file
+constexpr uint32_t kMaxSize = kKeptSize + 4095;  // The slack spares most sessions the copying of the file.
 constexpr size_t kMaxLine = 1024;
 
-std::mutex mutex;  // one for all loggers: they share the file
+std::mutex mutex;  // All loggers share the file, and so this mutex.
 
 std::u16string HistoryPath() { return ProgramPath(u"History.txt"); }
 

@@ -8,7 +8,7 @@ namespace {
 
 double WrapDegrees(double degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
-// One channel between its lowest and highest value, by its place on the colour circle.
+// Interpolates one channel between its lowest and highest value, by its angle on the colour circle.
 double Channel(double low, double high, double degrees) {
   if (degrees < 60) return low + (high - low) * degrees / 60;
   if (degrees < 180) return high;

@@ -14,12 +14,12 @@
 namespace {
 
 constexpr double kMillion = 1e6;
-constexpr double kLargest = 9e12;  // what 64 bits hold in millionths
+constexpr double kLargest = 9e12;  // This is about the largest value whose millionths fit into 64 bits.
 
 bool IsStorable(double value) { return std::fabs(value) < kLargest; }
 
-// Toward zero. A product that lies below a whole number only by its rounding error counts as that number: otherwise
-// values would creep toward zero, a millionth with every save.
+// Truncates toward zero. A product that lies below a whole number only by its rounding error counts as that number:
+// otherwise values would creep toward zero, a millionth with every save.
 int64_t ToMillionths(double value) {
   const double scaled = value * kMillion;
   const double nearest = std::round(scaled);

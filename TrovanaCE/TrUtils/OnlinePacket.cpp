@@ -54,7 +54,7 @@ ByteSpan BytesOfValue(const T& value) {
 
 void Append(std::vector<uint8_t>& to, ByteSpan bytes) { to.insert(to.end(), bytes.begin(), bytes.end()); }
 
-// Requires that the bytes hold one.
+// The caller has checked that the bytes are long enough for a T.
 template <class T>
 T ValueAt(ByteSpan bytes, size_t offset = 0) {
   T value;
@@ -76,7 +76,7 @@ std::optional<ByteSpan> UpToTerminator(ByteSpan rest) {
   return std::nullopt;
 }
 
-// Finds the field's data at the start of the bytes. Empty when they reach beyond them.
+// Finds the field's data at the start of `rest`. The result is empty when the data reach beyond it.
 std::optional<ByteSpan> FindData(OnlineField& field, ByteSpan rest) {
   constexpr size_t kWord = sizeof(uint32_t);
   if (field.kind == FieldKind::kText) return UpToTerminator<char16_t>(rest);

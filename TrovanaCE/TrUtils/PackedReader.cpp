@@ -56,7 +56,7 @@ size_t PackedReader::Read(void* buffer, size_t size) {
   size_t got = 0;
   while (got < size) {
     if (used_ == block_.size() && !NextBlock()) {
-      size_ = position_;  // nothing after the damage is read
+      size_ = position_;  // Nothing after the damage is read.
       break;
     }
     const size_t part = std::min(size - got, block_.size() - used_);

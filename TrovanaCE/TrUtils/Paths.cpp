@@ -27,7 +27,7 @@ std::u16string InFolder(std::u16string_view folder, std::u16string_view name) {
   return Join(path, name);
 }
 
-// Where the extension begins in a file's name: the last dot with something other than dots behind it.
+// Finds where the extension begins in a file's name: at the last dot that has something other than dots behind it.
 size_t ExtensionAt(std::u16string_view file) {
   const size_t last = file.find_last_not_of(u'.');
   const size_t dot = last == file.npos ? file.npos : file.rfind(u'.', last);
@@ -37,7 +37,7 @@ size_t ExtensionAt(std::u16string_view file) {
 FileRecord MakeRecord(platform::FileEntry&& entry) {
   constexpr double kDaysFrom1899To1970 = 25569;
   constexpr int64_t kUnixEpoch = 116444736000000000;  // in 100 ns units since 1601
-  // Written so, and not simplified: maps are told apart by the exact value.
+  // Don't simplify this arithmetic: maps are told apart by the exact value that it gives.
   const double seconds = static_cast<double>(entry.lastWrite - kUnixEpoch) / 10000000.0;
   return {std::move(entry.name), seconds / 86400.0 + kDaysFrom1899To1970, entry.attributes, entry.size};
 }
@@ -139,7 +139,7 @@ std::vector<std::u16string> FindFilesRecursive(std::u16string_view folder, std::
                                                bool recurse) {
   const std::u16string path = WithSeparator(folder);
   std::vector<std::u16string> found;
-  if (platform::FoldCase(path) == u"\\windows\\") return found;  // the system's own
+  if (platform::FoldCase(path) == u"\\windows\\") return found;  // The system's own folder is never searched.
   const std::vector<platform::FileEntry> entries = platform::ListFolder(path);
   const auto isFolder = [](const platform::FileEntry& entry) { return (entry.attributes & platform::kFolder) != 0; };
   for (const platform::FileEntry& entry : entries) {

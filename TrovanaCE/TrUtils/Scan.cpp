@@ -21,14 +21,14 @@ int DigitOf(char16_t c) {
 }
 
 struct Integer {
-  uint64_t magnitude = 0;  // the highest value when it didn't fit
+  uint64_t magnitude = 0;  // On overflow this is the highest value.
   bool negative = false;
-  size_t used = 0;  // 0 without a digit
+  size_t used = 0;  // This stays 0 when there is no digit.
 
   uint64_t Wrapped() const { return negative ? 0 - magnitude : magnitude; }
 };
 
-// Base 0 goes by the prefix.
+// With base 0 the number's prefix decides the base.
 Integer ReadInteger(std::u16string_view text, int base) {
   Integer result;
   size_t at = SkipSpace(text);
@@ -91,7 +91,7 @@ public:
       } else if (c == '%' && at < format_.size() && format_[at] != '%') {
         matches = Convert(at);
       } else {
-        if (c == '%') ++at;  // two stand for one
+        if (c == '%') ++at;  // "%%" stands for one percent sign.
         matches = !AtEnd() && text_[position_] == c;
         position_ += matches;
       }
@@ -105,14 +105,14 @@ private:
     return ended_;
   }
 
-  // One directive, whose '%' has been read.
+  // Carries out one directive, whose '%' has been read.
   bool Convert(size_t& at) {
     const auto next = [&] { return at < format_.size() ? format_[at] : u'\0'; };
     assign_ = next() != '*';
     if (!assign_) ++at;
     size_t width = 0;
     for (; next() >= '0' && next() <= '9'; ++at) width = std::min<size_t>(width * 10 + next() - '0', text_.size());
-    // Results know their types, so the size prefixes say nothing new.
+    // The targets know their types, so the size prefixes are skipped.
     if (format_.substr(at, 3) == u"I64") at += 3;
     while (next() == 'h' || next() == 'l' || next() == 'L' || next() == 'w') ++at;
     const char16_t conversion = next();
@@ -217,9 +217,9 @@ private:
   size_t position_ = 0;
   size_t target_ = 0;
   int assigned_ = 0;
-  bool assign_ = true;      // by the current directive
-  bool converted_ = false;  // anything so far
-  bool ended_ = false;      // the text did, before what the format asked for
+  bool assign_ = true;      // The current directive stores its value.
+  bool converted_ = false;  // Some directive has converted a value.
+  bool ended_ = false;      // The text ended before the format did.
 };
 
 }  // namespace

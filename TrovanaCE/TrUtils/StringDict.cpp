@@ -17,7 +17,7 @@ std::basic_string_view<Char> KeyAt(const DynArray<Char>& chars, uint32_t offset)
   return key ? std::basic_string_view<Char>(key) : std::basic_string_view<Char>();
 }
 
-// Where the key is, or would have to be.
+// Returns the index at which the key is, or at which it would be inserted.
 template <class Char>
 Entry* Place(DynArray<Entry>& entries, const DynArray<Char>& chars, std::basic_string_view<Char> key) {
   return std::lower_bound(entries.begin(), entries.end(), key, [&chars](const Entry& entry, auto wanted) {

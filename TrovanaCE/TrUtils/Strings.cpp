@@ -11,7 +11,7 @@ namespace {
 
 constexpr bool IsBlank(char32_t c) { return c == ' ' || c == '\t'; }
 
-// What two characters are compared as.
+// These policies map a character to the value that it is compared by.
 struct AsIs {
   uint8_t operator()(char c) const { return static_cast<uint8_t>(c); }
   char16_t operator()(char16_t c) const { return c; }
@@ -121,7 +121,7 @@ double ReadDouble(std::basic_string_view<Char> s, size_t* used) {
   return negative ? -value : value;
 }
 
-// After blanks and the prefix 0 and letter. Without the letter the 0 is the whole number.
+// Reads a number after any blanks and a prefix such as "0x". A 0 that the letter doesn't follow is the whole number.
 uint32_t ReadPrefixed(std::u16string_view s, uint32_t radix, char16_t letter, bool needsPrefix, size_t* used) {
   size_t i = 0;
   while (i < s.size() && IsBlank(s[i])) ++i;

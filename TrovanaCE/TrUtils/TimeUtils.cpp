@@ -21,7 +21,7 @@ int64_t TimeNow() { return platform::UtcMicros() / 1'000'000; }
 TimeParts UnixToUtc(int64_t seconds) {
   const time_t moment = static_cast<time_t>(seconds);
   tm utc = {};
-  if (!gmtime_r(&moment, &utc)) return {};  // a year beyond all numbers
+  if (!gmtime_r(&moment, &utc)) return {};  // The year doesn't fit into an int.
   return {.year = utc.tm_year + 1900,
           .month = utc.tm_mon + 1,
           .day = utc.tm_mday,

@@ -69,7 +69,7 @@ bool UtilFile::Close() {
   const bool saved = written && platform::SyncFile(file_.get()) && platform::ReplaceFile(temporary_, path_);
   if (saved) {
     temporary_.clear();
-    file_.reset();  // and with it the temporary name, which was ours until now
+    file_.reset();  // Closing also gives up the temporary name, which was locked until now.
   } else {
     LogPrintf("Saving '%s' failed", WcsToMb(path_).c_str());
     Discard();
@@ -83,7 +83,7 @@ void UtilFile::Discard() {
   file_.reset();
 }
 
-// Nothing may come with a null pointer, which the C library doesn't take.
+// An empty buffer may be a null pointer, which the C library doesn't accept.
 size_t UtilFile::ReadSome(void* buffer, size_t size) {
   return file_ && size != 0 ? std::fread(buffer, 1, size, file_.get()) : 0;
 }
@@ -136,9 +136,9 @@ bool WriteWholeFile(std::u16string_view path, const void* data, size_t size, Uti
 }
 
 static void KeepDamagedFile(std::u16string_view path) {
-  // It may hold anything, a password too.
+  // A damaged file may hold anything, even a password, so it is made private.
   if (const platform::File file(platform::OpenFile(path, "rb")); file) platform::MakePrivate(file.get());
-  // The first ones are the most likely to hold what their owner misses; only the last one gives way.
+  // The oldest copies are the most likely to hold what the user has lost, so only the last one is ever overwritten.
   for (char16_t number = u'1'; number <= u'9'; ++number) {
     const std::u16string kept = std::u16string(path) + u".bad" + number;
     if (!(number < u'9' ? platform::MoveFile(path, kept) : platform::ReplaceFile(path, kept))) continue;
@@ -155,7 +155,7 @@ bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size
     return false;
   }
   file.Write(data, size);
-  // Only now, so that a full disk leaves even a damaged file where it is.
+  // The damaged file is moved only once the new one is written, so that a full disk leaves it where it is.
   if (isDamaged && file.Flush()) {
     KeepDamagedFile(path);
     isDamaged = false;

@@ -65,7 +65,7 @@ std::vector<std::u16string> WStringSplit(std::u16string_view s, std::u16string_v
 void WStringSplitAt(std::u16string_view s, std::u16string_view separator, std::u16string& before,
                     std::u16string& after) {
   const size_t at = s.find(separator);
-  // Copies first: s may be the text of one of the results.
+  // Both parts are copied first, because s may be a view of one of the results.
   std::u16string first(at == s.npos ? s.substr(0, 0) : s.substr(0, at));
   std::u16string second(at == s.npos ? s : s.substr(at + separator.size()));
   if (at != s.npos) second.resize(std::min(second.find(separator), second.size()));

@@ -36,7 +36,7 @@ bool EndsInNul(const DynArray<char16_t>& pool) { return pool.Empty() || pool[poo
 
 }  // namespace
 
-// In the order of the file.
+// Visits the tree's arrays in the order in which the file holds them.
 template <class Tree, class Visit>
 void XmlTree::ForEachArray(Tree& tree, Visit visit) {
   visit(tree.nodes_);
@@ -114,7 +114,7 @@ bool XmlTree::ReadCache(std::u16string_view path) {
   indexed_ = header.indexed;
   typed_ = header.typed;
 
-  // The arrays fill the file without gaps. That is known before anything is reserved for them.
+  // The arrays must fill the file without gaps. That is checked before any memory is reserved for them.
   uint64_t size = sizeof header;
   bool sound = true;
   const CacheHeader::Array* record = header.arrays;

@@ -16,7 +16,7 @@ namespace {
 
 ZipArchive* languagePack = nullptr;
 
-// The number at the start of the text, whatever follows it.
+// Reads the number at the start of the text and ignores what follows it.
 int32_t ScanNumber(std::u16string_view text, int32_t fallback) {
   int32_t value = fallback;
   return ScanEngineW(text, u"%d", &value) == 1 ? value : fallback;

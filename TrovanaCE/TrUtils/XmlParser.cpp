@@ -13,9 +13,9 @@
 
 namespace {
 
-// What the characters mean to the loops below; all others are passed over.
+// The classes of characters that the loops below stop at. All other characters are passed over.
 enum CharKind : uint8_t {
-  kAlways = 0x01,  // NUL ends the text, LF counts
+  kAlways = 0x01,  // NUL ends the text, and LF is counted for line numbers.
   kReturn = 0x02,
   kBlank = 0x04,  // blank and tab
   kAngle = 0x08,  // < and >
@@ -78,7 +78,7 @@ public:
 
   bool MakeRoom();
   bool Run(std::u16string_view docName);
-  // Hands over what was read.
+  // Hands the nodes and values that were read over to the tree.
   void Finish();
   int32_t Line() const { return line_; }
 
@@ -86,27 +86,29 @@ private:
   using Node = XmlTree::Node;
   static constexpr int32_t kNone = XmlTree::kNone;
 
-  // These move to the next character of the kinds, or that is no blank; false at the end of the text.
+  // These move to the next character of the given kinds, or the next that is no blank. They return false at the end of
+  // the text.
   bool SkipTo(uint8_t kinds);
   bool SkipBlanks();
-  // Behind the next '>' that follows this.
+  // Moves past the next '>' that is preceded by `before`.
   bool SkipPastClosing(std::u16string_view before);
   bool Looking(std::u16string_view at) const { return std::u16string_view(at_, end_ - at_).starts_with(at); }
   std::u16string_view Since(const char16_t* begin) const { return {begin, static_cast<size_t>(at_ - begin)}; }
 
-  // Each begins at its first character and answers false for an error. The end of the text is none in most places; the
-  // loop in Run sees it.
+  // Each of these starts at its construct's first character and returns false for an error. In most places the end of
+  // the text is no error; the loop in Run notices it.
   bool Markup();
   bool EndTag();
   bool StartTag();
   bool Attributes();
   bool CloseStartTag(int32_t element);
-  // Up to the closing character, which stays. The reference takes the position of the decoded value.
+  // Reads up to the closing character, without consuming it. `valueRef` receives the position of the decoded value.
   bool Value(char16_t closing, uint32_t& valueRef);
   char16_t Entity();
   bool Name(StringDict& names, NameCache& cache, std::u16string_view name, uint16_t& position);
 
-  // Adds the record: as an element without a previous attribute, else to its run. kNone when the tree is full.
+  // Adds the record as a new element or, given a previous attribute, as the next attribute. Returns kNone when the tree
+  // is full.
   int32_t AddNode(int32_t previousAttr);
 
   XmlTree& tree_;
@@ -129,8 +131,8 @@ private:
 bool XmlParser::MakeRoom() {
   nodeCount_ = tree_.nodes_.Count();
   valueCount_ = tree_.values_.Count();
-  // No node is shorter than "<>", and a value finds room for its NUL where the character was that ends it. Pages that
-  // stay unused are never touched.
+  // The text's length bounds both arrays: a node takes at least "<>", and a value's NUL takes the place of its closing
+  // character. Pages that stay unused are never touched.
   const uint64_t size = end_ - at_;
   const uint64_t nodes = std::min<uint64_t>(XmlTree::kMaxNodes, nodeCount_ + size / 2);
   const uint64_t values = valueCount_ + size;
@@ -232,7 +234,7 @@ bool XmlParser::StartTag() {
   record_.attr = XmlTree::kNoLink;
   record_.valueRef = XmlTree::kNoValue;
   const int32_t element = AddNode(kNone);
-  // Nothing at all behind an opening tag is an error.
+  // A text that ends right after an opening tag is an error.
   return CloseStartTag(element) && (parent_ != element || SkipBlanks());
 }
 

@@ -22,7 +22,7 @@ std::u16string_view TextAt(const DynArray<char16_t>& pool, uint32_t position) {
   return text ? std::u16string_view(text) : std::u16string_view();
 }
 
-// Whether exactly this text stands at the position; most names differ in their first characters, so none is measured.
+// True when exactly this text stands at the position. Most names differ early, so the pool's text isn't measured first.
 bool TextIs(const DynArray<char16_t>& pool, uint32_t position, std::u16string_view wanted) {
   const char16_t* text = pool.At(position);
   if (!text) return false;
@@ -43,13 +43,13 @@ std::u16string_view AsText(const XmlTree::TypedValue& value) {
   return text ? *text : std::u16string_view();
 }
 
-// Integers before doubles before texts; a missing value is an empty text.
+// Integers sort before doubles and doubles before texts. A missing value counts as an empty text.
 int CompareValues(const XmlTree::TypedValue& a, const XmlTree::TypedValue& b) {
   const auto kind = [](const XmlTree::TypedValue& value) { return value.index() ? value.index() : 3; };
   if (kind(a) != kind(b)) return Order(kind(a), kind(b));
   if (const auto* number = std::get_if<int32_t>(&a)) return Order(*number, std::get<int32_t>(b));
   if (const auto* number = std::get_if<double>(&a)) {
-    const auto order = std::weak_order(*number, std::get<double>(b));  // has a place for what is no number
+    const auto order = std::weak_order(*number, std::get<double>(b));  // This order also has a place for NaN.
     return order < 0 ? -1 : order > 0;
   }
   return WcsCmpEx(AsText(a), AsText(b));
@@ -62,7 +62,7 @@ bool AppendNumber(DynArray<uint8_t>& records, T number) {
   return records.Append(record) != nullptr;
 }
 
-// Where the number at the position lies; null when one of another kind does, or it runs over the end.
+// Returns the address of the number at the position, or null when it has another type or runs past the end.
 template <class T, class Records>
 auto NumberAt(Records& records, uint32_t position) {
   auto* record = records.At(position);
@@ -87,7 +87,7 @@ std::vector<uint16_t> RankNames(const DynArray<char16_t>& pool) {
   return ranks;
 }
 
-// A name that is compared with those of many nodes: once found equal, its position in the pool tells.
+// A name to compare with those of many nodes. After the first match, comparing positions in the pool is enough.
 class WantedName {
 public:
   WantedName(std::u16string_view name, const DynArray<char16_t>& pool) : name_(name), pool_(pool) {}

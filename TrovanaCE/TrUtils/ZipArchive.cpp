@@ -18,7 +18,8 @@ long Seek(void*, void* stream, ZPOS64_T offset, int origin) {
   return fseeko(AsFile(stream), static_cast<off_t>(offset), kOrigins[origin]);
 }
 int CloseFile(void*, void* stream) { return std::fclose(AsFile(stream)); }
-// A whole archive is never read past its end, and minizip takes what isn't there for zeroes unless it hears of it.
+// The end of the file counts as an error. A sound archive is never read past its end, and minizip would take the
+// missing bytes for zeroes.
 int Error(void*, void* stream) { return std::ferror(AsFile(stream)) || std::feof(AsFile(stream)); }
 
 zlib_filefunc64_def fileFunctions = {OpenGiven, Read, Write, Tell, Seek, CloseFile, Error, nullptr};
@@ -43,7 +44,7 @@ public:
     if (number_ != archive_.stream_) return 0;
     const size_t read = archive_.ReadStream(buffer, std::min<size_t>(size, size_ - position_));
     position_ += static_cast<uint32_t>(read);
-    // The last bytes count only when the checksum holds.
+    // The member's last bytes are handed out only when its checksum holds.
     return position_ < size_ || archive_.EndStream() ? read : 0;
   }
 
@@ -70,7 +71,7 @@ void ZipArchive::Close() {
 }
 
 bool ZipArchive::OpenArchive(std::FILE* file) {
-  zip_ = unzOpen2_64(file, &fileFunctions);  // closes the file when it is none
+  zip_ = unzOpen2_64(file, &fileFunctions);  // minizip closes the file when it is no archive.
   if (zip_ && ReadDirectory()) return true;
   CloseArchive();
   entries_.clear();
@@ -121,7 +122,7 @@ const ZipEntry* ZipArchive::FindEntry(std::string_view name) const {
 }
 
 std::unique_ptr<jStream> ZipArchive::OpenStream(const SourceMember& member) {
-  // After an error of the device once more, on the file opened afresh.
+  // After a device error the file is opened afresh and the read is tried once more.
   for (int attempt = 0; attempt < 2; ++attempt) {
     if (reopen_ && !Reopen()) return nullptr;
     const ZipEntry* entry = FindEntry(member.name);

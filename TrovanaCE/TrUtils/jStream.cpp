@@ -46,7 +46,7 @@ bool jWindowStream::Seek(uint32_t position) {
 size_t jWindowStream::Read(void* buffer, size_t size) {
   size = std::min<size_t>(size, length_ - position_);
   if (size == 0 || !file_.IsOpen()) return 0;
-  // Others move the file; a seek that isn't needed would drop what it has buffered.
+  // Other windows move the shared file's position. A needless seek would drop the file's buffer.
   const uint32_t place = start_ + position_;
   if (file_.Tell() != place && !file_.Seek(place)) return 0;
   const size_t read = file_.ReadSome(buffer, size);

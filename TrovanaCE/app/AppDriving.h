@@ -42,7 +42,7 @@ public:
   bool ShowTripComputer(TrDialog* owner) override;
   void SaveTripData() override;
 
-  // The start-up owns it, and hands it in for as long as it lives.
+  // The start-up code owns the trip computer and sets this pointer for as long as it lives.
   TripComputer* tripComputer = nullptr;
 
 protected:

@@ -28,11 +28,11 @@ namespace {
 constexpr uint32_t kScaleWithoutView = 10000;
 constexpr double kInchesWithoutView = 3.5;
 
-// As the levels of detail name them, and as views do.
+// Maps the size levels of the detail setting to the view's size modes.
 constexpr SizeMode kSizeModes[] = {SizeMode::kSmallest, SizeMode::kSmall, SizeMode::kNormal, SizeMode::kLarge,
                                    SizeMode::kLargest};
 
-// In the order of the setting's choices, after that for none.
+// The modes are in the order of the setting's choices, after the first, which means no scene.
 constexpr SceneMode kSceneModes[] = {SceneMode::kSolid, SceneMode::kTextured, SceneMode::kTransparent,
                                      SceneMode::kTexturedTransparent};
 
@@ -42,7 +42,7 @@ DetailLevel ToLevel(SizeMode mode) {
 
 TrDrawParams* DrawParams() { return View() ? &View()->Params() : nullptr; }
 
-// Devices that can turn their screen want to know its size.
+// Tells the host the screen's size, which devices that can turn their screen need.
 struct ScreenNews : ViewListener {
   void OnViewResize(int width, int height) override {
     PushHostCommand("ScreenHasChanged " + std::to_string(width) + " " + std::to_string(height));
@@ -207,7 +207,7 @@ void AppMap::ApplyStartView(const SettingsList& list) {
                          .autoscalePitchDeg = number(u"AutoscalePitch", 0)});
 }
 
-// A picture of the map alone, named after the moment.
+// Saves a picture of the map without its panels, under a name made of the date and time.
 void AppMap::SaveScreenshot() {
   if (!View() || !View()->GetDevice()) return;
   SetMapActive(true);
@@ -259,6 +259,7 @@ void AppMap::SetPerspMode(uint32_t mode) {
   params->junctions3D = mode & kPersp3DJunctions;
   params->sightsSprite = mode & kPerspSights;
   params->overview = mode & kPerspOverview;
+  View()->Gestures().SetKeepPitch(params->overview);
 }
 
 bool AppMap::IsShowTexts() const { return DrawParams() && DrawParams()->showTexts; }

@@ -1,4 +1,4 @@
-// The map view as the rest of the program sees it. Without a view nothing happens, and nothing is known.
+// The map view as the rest of the program sees it. Without a view the operations do nothing and return defaults.
 //
 // A group of the application object (app/Application.h). Core thread only.
 #pragma once
@@ -83,10 +83,10 @@ private:
   bool mapActive_ = false;
   bool atlasRebuilt_ = false;
   bool screenChosen_ = false;
-  std::u16string mapsFolder_;  // empty: the program's own
+  std::u16string mapsFolder_;  // When this is empty, the program's own maps folder is used.
   GeoPoint selectedPoint_;
-  std::optional<uint32_t> zoomInSince_;  // the tick since which the button is held down
+  std::optional<uint32_t> zoomInSince_;  // The button has been held down since this tick.
   std::optional<uint32_t> zoomOutSince_;
-  bool zoomRepeated_ = false;  // the button was held for so long that its release is no further step
+  bool zoomRepeated_ = false;  // The held button has zoomed already, so its release adds no step.
   Subscription screenNews_;
 };

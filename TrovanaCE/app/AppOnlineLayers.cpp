@@ -15,7 +15,7 @@ namespace {
 
 using TimeLabel = TrDynObjLayer::TimeLabel;
 
-// A hot key reports without any menu. It must not use the place where one was opened long ago.
+// The remembered position expires, so that a report by hot key doesn't use the place where a menu was opened long ago.
 constexpr uint32_t kRememberedForMs = 60000;
 
 NaviOnlineLayers* Layers() { return View() ? &View()->OnlineLayers() : nullptr; }
@@ -38,7 +38,7 @@ void AppOnlineLayers::RememberCarPosition() {
   rememberedTick_ = platform::TickCount();
 }
 
-// Unset while the car's position isn't known.
+// The result is unset while the car's position isn't known.
 GeoPoint AppOnlineLayers::TakeEventPosition() {
   const GeoPoint car = GetCarPosition().point, remembered = std::exchange(rememberedCar_, {});
   const bool isRecent = remembered.IsSet() && platform::TickCount() - rememberedTick_ <= kRememberedForMs;

@@ -17,7 +17,7 @@ void AppPlaces::Connect(TrNaviView& view) {
   PointActions::EditPoiHook() = RunEditPoiDialog;
 }
 
-// The commas stay also around an empty part, since those who get the text count them.
+// An empty part keeps its commas, because the receivers of the text find the parts by counting them.
 std::u16string AppPlaces::FormatPoint(GeoPoint point, uint32_t parts) {
   const std::optional<PlaceInfoShort> place = ObjInfo().FindNearest(point);
   if (!place) return {};

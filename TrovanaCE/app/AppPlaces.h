@@ -9,7 +9,7 @@ class TrNaviView;
 
 class AppPlaces : public virtual TrApp {
 public:
-  // Hands the screens that lie above the view's library to it: those for a tap, and the editor of places.
+  // Gives the view the screens that it can't link to itself: those that open on a tap, and the editor of places.
   static void Connect(TrNaviView& view);
 
   std::u16string FormatPoint(GeoPoint point, uint32_t parts) override;

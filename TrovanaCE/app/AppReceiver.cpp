@@ -16,7 +16,7 @@
 
 namespace {
 
-// The speed setting counts these from 1.
+// The speed setting is an index into this table, counted from 1.
 constexpr int kBaudRates[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200};
 constexpr int kUsualSpeed = 3, kLastSpeed = 8;
 constexpr int kAnyPort = 0, kLastPort = 9;
@@ -24,7 +24,7 @@ constexpr uint32_t kTryPortMs = 10000;
 
 VoicePrompts* Voice() { return Work() ? Work()->GetVoicePrompts() : nullptr; }
 
-// 1 for the best, and one more for each limit that the value is below.
+// Returns icon 1 for the best level, and the next icon for each limit that the value is below.
 int IconByLevel(int percent, std::initializer_list<int> limits) {
   return 1 + static_cast<int>(std::ranges::count_if(limits, [percent](int limit) { return percent < limit; }));
 }
@@ -38,7 +38,8 @@ void AppReceiver::SetGpsOn(bool on) {
   if (TrackLog* track = GetTrackLog()) on ? track->GpsStarted() : track->GpsStopped();
   if (on) {
     if (IsBluetoothGps()) PushHostCommand("BTHOn");
-    GetComPort() == kAnyPort&& GetGpsStatus() == GpsStatus::kNoReceiver ? ScanNextGpsPort() : PushGpsOnCommand();
+    if (GetComPort() == kAnyPort && GetGpsStatus() == GpsStatus::kNoReceiver) return ScanNextGpsPort();
+    PushGpsOnCommand();
   } else {
     if (IsGpsScanning()) EndSearch();
     PushHostCommand("GPSOff");

@@ -24,7 +24,6 @@ public:
   bool IsGpsReceiving() const override;
   bool IsGpsScanning() const override { return searchTick_.has_value(); }
   void SetGpsOpenFailed(bool failed) override { openFailed_ = failed; }
-  // It ends a search, or else has the map follow the car.
 
   bool IsSoundOn() const override;
   void SetSoundOn(bool on) override;
@@ -50,7 +49,7 @@ public:
   void CloseHwKeys() override;
 
 protected:
-  // On every tick: moves the search on, and tells the user of a port that can't be opened.
+  // Runs on every tick. It advances the port search, and tells the user of a port that can't be opened.
   void WatchReceiver();
 
 private:
@@ -60,7 +59,7 @@ private:
   void SaveComSettings(int port, int speed);
 
   bool gpsOn_ = false;
-  std::optional<uint32_t> searchTick_;  // when the port that is being tried was opened
+  std::optional<uint32_t> searchTick_;  // The port that is being tried was opened at this tick.
   std::atomic<bool> openFailed_ = false;
   int batteryPercent_ = -1;
   bool charging_ = false;

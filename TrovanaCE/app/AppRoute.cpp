@@ -76,7 +76,7 @@ void AppRoute::AddRouteVia(GeoPoint point) {
   if (Points() && Points()->AddVia(point)) OnPointsChanged();
 }
 
-// The start stays the user's own.
+// The route keeps the start that the user has set.
 void AppRoute::SetRouteFromPoints(std::span<const GeoPoint> points) {
   if (!Points() || points.empty()) return;
   Points()->ClearVias();

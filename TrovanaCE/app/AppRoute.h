@@ -38,7 +38,7 @@ public:
   bool IsRouteColorType() const override { return routeColorType_; }
   void SetRouteColorType(bool on) override { routeColorType_ = on; }
 
-  // A setter that is called outside of these two takes effect at once.
+  // Options that are set between these two calls take effect together at the end. Otherwise each takes effect at once.
   void BeginApplySettings() override;
   void EndApplySettings() override;
   int GetRouteType() const override { return Option(&Options::routeType); }
@@ -81,7 +81,7 @@ protected:
   // Tells the user, once for each change of the points, when there is no way through them. The message waits until the map
   // is in sight and there is a place to start from.
   void TickNoWayMessage();
-  // The saved routes and the recent places.
+  // Writes the saved routes and the recent places.
   [[nodiscard]] bool SaveRouteData();
 
 private:

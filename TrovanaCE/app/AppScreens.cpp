@@ -42,6 +42,8 @@ MessageAnswer AppScreens::AskCustom(TrDialog* owner, std::u16string_view text, i
 void AppScreens::ShowScreen(TrDialog* owner, std::u16string_view name) {
   GetSkinResources().SetDocumentsReleased(false);
   RunScreens(owner, name);
+  // In a car the power goes with the ignition, so what the user has set can't wait for the end of the program.
+  if (!IsMapCovered()) SaveSettings(false);
 }
 
 void AppScreens::ReloadAtlas(bool freePixels) {

@@ -57,14 +57,14 @@ void TrAppSettings::BuildSettingsTree(SettingsList& list, bool defaults) {
     if (setting.addChoices) setting.addChoices(*this, item.children);
     const bool isDefault = defaults && setting.byDefault != Setting::kKept;
     SetItemValue(item, isDefault ? setting.Default() : ValueOf(setting));
-    // Without choices there is no value either, and what the file says must stay.
+    // A group without choices has no value, so saving it would overwrite the one in the file.
     item.save = setting.use == Setting::kSaved && (!setting.addChoices || !item.children.IsEmpty());
   }
   AddExtraSettings(list, defaults);
 }
 
 void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
-  if (std::exchange(applying_, true)) return;  // by a setter
+  if (std::exchange(applying_, true)) return;  // A setter may call back into this function.
   BeginApplySettings();
   for (const SettingsNode& item : list) {
     if (item.changed || all) ApplySettingsItemByKey(item);
@@ -80,10 +80,10 @@ bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
   if (!setting) return ApplyExtraSetting(item);
   const SettingsValue value = GetItemValue(item);
   if (value.index() != setting->Default().index()) return false;
-  // A group of which nothing is chosen says nothing.
+  // A radio group in which nothing is chosen leaves the setting as it is.
   if (setting->kind == SettingsKind::kRadioGroup && std::get<int32_t>(value) < 0) return true;
   if (!HasKeeper(setting->keeper)) {
-    // Where there is no default, the keeper will bring a value: only what somebody chose may replace that.
+    // A setting without a default gets its value from its keeper. Only a value that the user chose may replace that.
     if (item.changed || setting->byDefault != Setting::kKept) Waiting(*setting) = value;
   } else if (setting->access.set) {
     setting->access.set(*this, value);
@@ -120,16 +120,16 @@ bool TrAppSettings::SaveSettings(bool force) {
   const bool written = list.WriteIni();
   if (!written) {
     LogPrintf("The settings could not be saved");
-    DebugTrace("The settings could not be saved");  // a full disk has no room for a log either
+    DebugTrace("The settings could not be saved");  // The error log is of no use here, since the disk is probably full.
   }
   SaveTripData();
-  const bool saved = (!force || SaveUserData()) && written;
+  const bool saved = SaveUserData(force) && written;
   changed_ = !saved;
   return saved;
 }
 
 bool TrAppSettings::IsWorthSaving(const Setting& setting) {
-  // A measured size is that of this window; the next one may have another.
+  // A measured screen size isn't saved, because the next start may have a window of another size.
   if (setting.key == u"subset_screensize" && !IsScreenSizeChosen()) return false;
   return HasKeeper(setting.keeper) || Waiting(setting).index() != 0;
 }
@@ -139,6 +139,7 @@ bool TrAppSettings::RestoreDefaults(bool ask) {
   SettingsList list;
   BuildSettingsTree(list, true);
   list.ReadIni(kDefaultsFile);
+  list.FindByKey(u"gps")->value = HasKeeper(Keeper::kReceiver) && IsGpsOn();  // A reset must not end the guidance.
   ApplySettingsItem(list, true);
   // The palette and the switch for its automatic choice are one setting under two keys, and the file's palette holds.
   if (const SettingsNode* palette = list.FindByKey(u"palette"); palette->changed) ApplySettingsItemByKey(*palette);

@@ -33,9 +33,10 @@ public:
 protected:
   // True when the object that keeps such settings exists.
   virtual bool HasKeeper(Keeper keeper) const = 0;
-  // Writes the files that a forced save writes beside settings.ini. False when one of them failed.
-  [[nodiscard]] virtual bool SaveUserData() = 0;
-  // Items that follow the catalogue's, and whose owner keeps their values. False for an item that isn't one of them.
+  // Writes the other files that go with the settings; a forced save writes more of them. False when one of them failed.
+  [[nodiscard]] virtual bool SaveUserData(bool force) = 0;
+  // These handle extra items behind the catalogue's, whose values another object keeps. Applying returns false for any
+  // other item.
   virtual void AddExtraSettings(SettingsList& /*list*/, bool /*defaults*/) {}
   virtual bool ApplyExtraSetting(const SettingsNode&) { return false; }
 
@@ -44,9 +45,9 @@ private:
   SettingsValue ValueOf(const Setting& setting);
   bool IsWorthSaving(const Setting& setting);
 
-  std::vector<SettingsValue> waiting_;  // by the catalogue's rows: for keepers that don't exist yet
+  std::vector<SettingsValue> waiting_;  // Values wait here, one for each catalogue row, until their keeper exists.
   bool loaded_ = false;
   bool changed_ = false;
   bool applying_ = false;
-  std::u16string settingsVersion_ = u"1";  // of the program that wrote them
+  std::u16string settingsVersion_ = u"1";  // This version of the program wrote the settings.
 };

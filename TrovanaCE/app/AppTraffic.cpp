@@ -8,18 +8,26 @@
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
+#include "netsvc/ConnectionHolder.h"
+#include "netsvc/SrvProtProcessManager.h"
 #include "online/traffic/JamInfoDlg.h"
 #include "online/updates/DownloadStatusDlg.h"
 #include "online/updates/MapUpdateClient.h"
 #include "platform/Clock.h"
-#include "platform/Services.h"
+#include "platform/Connections.h"
 
 namespace {
 
 jRouteManager* Routes() { return View() ? View()->GetRouteManager() : nullptr; }
 MapUpdateClient* Updates() { return Work() ? Work()->GetMapUpdateClient() : nullptr; }
 
-// A download's name is that of its target with three numbers and an extension behind it. Empty for any other name.
+ConnectionHolder* Connection() {
+  SrvProtProcessManager* processes = Work() ? Work()->GetProcessManager() : nullptr;
+  return processes ? &processes->GetConnectionHolder() : nullptr;
+}
+
+// A download's name is its target's name followed by three numbers and an extension. Any other name gives an empty
+// text.
 std::u16string_view TargetOfDownload(std::u16string_view path) {
   for (int part = 0; part < 4; ++part) {
     const size_t dot = path.find_last_of(u".\\/");
@@ -42,6 +50,18 @@ void AppTraffic::FillRequestHeader(SrvProtRequest& request) {
 }
 
 std::vector<std::u16string> AppTraffic::GetDialupList() const { return platform::DialUpEntries(); }
+
+std::u16string AppTraffic::GetDialupName() const { return Connection() ? Connection()->GetDialEntryName() : u""; }
+
+void AppTraffic::SetDialupName(std::u16string_view name) {
+  if (Connection()) Connection()->SetDialEntry(name);
+}
+
+bool AppTraffic::IsHoldInternet() const { return Connection() && Connection()->IsHoldInternet(); }
+
+void AppTraffic::SetHoldInternet(bool on) {
+  if (Connection()) Connection()->SetHoldInternet(on);
+}
 
 // Jams
 

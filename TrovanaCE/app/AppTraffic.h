@@ -11,11 +11,11 @@ class JamStore;
 class AppTraffic : public virtual TrApp {
 public:
   void FillRequestHeader(SrvProtRequest& request) override;
-  bool IsHoldInternet() const override { return holdsInternet_; }
-  void SetHoldInternet(bool on) override { holdsInternet_ = on; }
+  bool IsHoldInternet() const override;
+  void SetHoldInternet(bool on) override;
   std::vector<std::u16string> GetDialupList() const override;
-  std::u16string GetDialupName() const override { return dialupName_; }
-  void SetDialupName(std::u16string_view name) override { dialupName_ = name; }
+  std::u16string GetDialupName() const override;
+  void SetDialupName(std::u16string_view name) override;
 
   void SetJamsShown(bool on) override;
   void SetReceiveUpdates(bool on) override;
@@ -34,7 +34,7 @@ public:
   bool RequestMapData(MapRequest request, bool showBusy, std::span<const int32_t> charts = {}) override;
   void RequestRouteMapUpdates() override;
   bool InstallMapPackage(std::u16string_view path) override;
-  bool DeleteMaps(TrDialog*) override { return true; }  // the command has never deleted anything
+  bool DeleteMaps(TrDialog*) override { return true; }  // Skins know this command, but it deletes nothing.
   bool ShowDownloadStatus(TrDialog* owner, std::u16string* next) override;
 
 protected:
@@ -46,6 +46,4 @@ private:
   void ApplyJamsShown();
 
   MapPanelMessage jamQuestion_;
-  bool holdsInternet_ = false;
-  std::u16string dialupName_;
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What the dictionaries of the maps' objects are called.
+// These are the names of the dictionaries of map objects.
 constexpr std::u16string_view kPlaces = u"GeneralPOI";
 constexpr std::u16string_view kSigns = u"TrafficSign";
 constexpr std::u16string_view kCameras = u"Radars";
@@ -42,7 +42,7 @@ bool IsAnyWarned(const TrDictionary* dictionary, WarnBy by) {
   });
 }
 
-// Only what the dictionary lets users switch.
+// Switches the flag for the objects of a category, unless the dictionary keeps users from switching that one.
 void Switch(TrDictionary* dictionary, int32_t category, const TrDictionary::Group& flag, bool on) {
   if (dictionary->GetFlags(category) & TrDictionary::kSelected) dictionary->SetGroupFlag(category, flag, on);
 }
@@ -71,8 +71,8 @@ bool AppWarnings::HasDictionaries() {
   return GetDictionary(kPlaces) && GetDictionary(kSigns) && GetDictionary(kCameras);
 }
 
-// Settings are applied at every start, and somebody may have switched single classes of objects: so these leave
-// alone what is as it should be on the whole.
+// Settings are applied at every start, and the user may have switched single classes of objects. These setters
+// therefore change nothing when the group as a whole is already in the wanted state.
 
 bool AppWarnings::IsRadarWarned(WarnBy by) const { return IsAnyWarned(GetDictionary(kCameras), by); }
 void AppWarnings::SetWarnRadars(WarnBy by, bool on) { WarnOfAll(GetDictionary(kCameras), by, on); }

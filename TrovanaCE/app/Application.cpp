@@ -48,7 +48,7 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
     case Keeper::kSkin:
       return !GetLanguages().empty();
     case Keeper::kConnection:
-      return true;
+      return Work() && Work()->GetProcessManager();
     case Keeper::kOnlineClient:
       return Work() && Work()->GetOnlineClient();
     case Keeper::kNobody:
@@ -57,11 +57,11 @@ bool TrApplication::HasKeeper(Keeper keeper) const {
   return false;
 }
 
-bool TrApplication::SaveUserData() {
-  bool saved = true;
+bool TrApplication::SaveUserData(bool force) {
+  bool saved = SaveCommunityData();
+  if (!force) return saved;
   saved &= SaveMapData();
   saved &= SaveRouteData();
-  saved &= SaveCommunityData();
   return saved;
 }
 

@@ -48,7 +48,7 @@ public:
   bool SaveHotKeys() override { return hotKeys_.Save(); }
   bool OnHotKey(int key) override;
   bool ShowHotKeys(TrDialog* owner) override;
-  // The keys that always work on the map. False for any other.
+  // Handles the keys that always work on the map, and returns false for any other key.
   bool OnNavKey(int key);
 
   bool IsWaitActive() const override { return waitActive_; }
@@ -66,7 +66,7 @@ public:
 
 private:
   bool HasKeeper(Keeper keeper) const override;
-  bool SaveUserData() override;
+  bool SaveUserData(bool force) override;
   void AddExtraSettings(SettingsList& list, bool defaults) override { taxi_.FillItems(list, defaults); }
   bool ApplyExtraSetting(const SettingsNode& item) override { return taxi_.OnItemChanged(item); }
 
@@ -74,6 +74,6 @@ private:
   bool waitActive_ = false;
   int waitProgress_ = 0;
   bool exitRequested_ = false;
-  std::optional<uint32_t> exitSince_;  // the tick since which the exit button is held down
+  std::optional<uint32_t> exitSince_;  // The exit button has been held down since this tick.
   std::u16string exitMessage_;
 };

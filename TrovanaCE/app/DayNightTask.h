@@ -8,7 +8,7 @@ class TrApp;
 
 class DayNightTask final : private Job {
 public:
-  // It looks every ten seconds, as long as it lives.
+  // The task checks the sun every ten seconds for as long as it lives.
   DayNightTask(TrApp& app, TaskScheduler& scheduler);
   ~DayNightTask() override { scheduler_.RemoveTask(this); }
 

@@ -21,14 +21,14 @@ struct Call {
   TrDialog* owner;
   std::u16string* next;
 
-  // The menu stays, and goes on there.
+  // Keeps the menu open and tells it which command to go on with.
   bool GoOn(std::u16string_view command) const {
     if (next) *next = command;
     return false;
   }
 };
 
-// An operation without an answer closes the menu.
+// An operation that returns nothing closes the menu.
 using Action = std::variant<void (TrApp::*)(), bool (TrApp::*)(TrDialog*), bool (TrApp::*)(TrDialog*, std::u16string*),
                             void (*)(const Call&), bool (*)(const Call&)>;
 
@@ -202,7 +202,8 @@ const Command kCommands[] = {
 
 struct Perform {
   const Call& call;
-  // The interface itself, because GCC 12's sanitizer miscompiles a member pointer's call that must find a virtual base.
+  // This refers to the interface itself, because GCC 12's sanitizer miscompiles a member pointer's call through a
+  // virtual base.
   TrApp& app;
 
   bool operator()(void (TrApp::*run)()) const {

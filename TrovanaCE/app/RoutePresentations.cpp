@@ -21,7 +21,7 @@ constexpr ColorAttribute kAttributes[] = {
     {u"routeDirArrowColor", &RouteColors::routeDirArrow},
 };
 
-// The catalogue writes 0xRRGGBB. False when the element is no half of a presentation.
+// Reads the day or night colours, which the catalogue writes as 0xRRGGBB. Returns false for any other element.
 bool ParseRouteColors(const XmlTree& tree, int32_t element, RoutePresentation& presentation) {
   if (tree.TagName(element) != u"rc_pres") return false;
   RouteColors& colors = tree.Value(element) == u"day" ? presentation.day : presentation.night;

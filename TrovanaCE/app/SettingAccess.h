@@ -1,7 +1,7 @@
 // The ways in which rows of the settings catalogue reach the application, and fill in the choices of a group.
 //
-// Getters and setters are given as they are, members or functions; between them and the list a truth, a number or a text
-// is all there is. For SettingsCatalogue.cpp only.
+// Getters and setters may be member functions or free functions. The list exchanges only booleans, numbers and texts
+// with them. Only SettingsCatalogue.cpp includes this.
 #pragma once
 
 #include <algorithm>
@@ -40,7 +40,7 @@ T FromSetting(const SettingsValue& value) {
   }
 }
 
-// Makes the access from a getter, the way in which its answer becomes the list's value, and a function that sets it.
+// Makes the access from a getter, a conversion of its result to the list's value, and a setter.
 template <auto Get, auto ToList>
 constexpr SettingAccess MakeAccess(void (*set)(App&, const SettingsValue&)) {
   SettingAccess access = {[](App& app) -> SettingsValue { return ToList(std::invoke(Get, app)); }, set};
@@ -50,13 +50,13 @@ constexpr SettingAccess MakeAccess(void (*set)(App&, const SettingsValue&)) {
   return access;
 }
 
-// The value as it is.
+// Passes the value through unchanged.
 template <auto Get, auto Set>
 constexpr SettingAccess kPlain = MakeAccess<Get, &ToSetting<ValueType<Get>>>([](App& app, const SettingsValue& value) {
   std::invoke(Set, app, FromSetting<ValueType<Get>>(value));
 });
 
-// One bit of a word, as a truth.
+// Presents one bit of a word as a boolean.
 template <auto Get, auto Set, uint32_t Bit>
 constexpr SettingAccess kBit = {[](App& app) -> SettingsValue { return (std::invoke(Get, app) & Bit) != 0; },
                                 [](App& app, const SettingsValue& value) {
@@ -71,7 +71,7 @@ int32_t CheckedChoices(uint32_t word) {
   return checked;
 }
 
-// A bit of a word for each choice of a check list. Of the word's other bits only those in `Kept` stay.
+// Maps each choice of a check list to a bit of a word. Of the word's other bits only those in `Kept` stay.
 template <auto Get, auto Set, const auto& Bits, uint32_t Kept = 0>
 constexpr SettingAccess kBits = MakeAccess<Get, &CheckedChoices<Bits>>([](App& app, const SettingsValue& value) {
   uint32_t word = std::invoke(Get, app) & Kept;
@@ -79,10 +79,10 @@ constexpr SettingAccess kBits = MakeAccess<Get, &CheckedChoices<Bits>>([](App& a
   std::invoke(Set, app, word);
 });
 
-// A number for each choice of a radio group.
+// Maps each choice of a radio group to a number.
 struct Steps {
   std::span<const int> numbers;
-  int32_t other = -1;  // the position that stands for every other number
+  int32_t other = -1;  // This choice is shown for a number that isn't in the table.
   std::u16string_view format = {};
   std::u16string_view none = {};  // the choice for 0
 };
@@ -107,7 +107,7 @@ void AddSteps(App&, SettingsList& choices) {
   }
 }
 
-// A name for each choice of a radio group; the first stands for every other name.
+// Maps each choice of a radio group to a name. The first choice is shown for a name that isn't in the list.
 template <auto List, auto Get, auto Set>
 constexpr SettingAccess kName = {[](App& app) -> SettingsValue {
                                    const auto names = std::invoke(List, app);
@@ -130,7 +130,7 @@ void AddTexts(App&, SettingsList& choices) {
   for (const std::u16string_view text : Texts) choices.AddOption(text, false);
 }
 
-// A part of what the on-screen keyboard remembers.
+// Accesses one field of the on-screen keyboard's saved state.
 template <auto Field>
 auto GetKeyboard(App& app) {
   return app.GetKeyboardState().*Field;

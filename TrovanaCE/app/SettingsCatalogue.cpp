@@ -73,10 +73,10 @@ constexpr int kOverLimitKmh[] = {0, 5, 10, 15, 20, 30, 40, 60};
 constexpr Steps kOverLimit = {.numbers = kOverLimitKmh, .format = u"on_%d_kmh", .none = u"nowarn_speed"};
 constexpr int kBeforeTurnSec[] = {1, 2, 3, 4, 5};
 constexpr Steps kBeforeTurn = {.numbers = kBeforeTurnSec, .other = 0, .format = u"in_%d_sec"};
-// The receiver numbers the speeds as they were added, 19200 last.
+// The speed numbers aren't in ascending order of speed, because 19200 baud was added last.
 constexpr int kSpeedNumbers[] = {1, 2, 3, 4, 5, 9, 6, 7, 8};
 constexpr Steps kSpeeds = {.numbers = kSpeedNumbers, .other = 0};
-// Minutes that a time zone is ahead of GMT; the first choice is the system's own.
+// These are the minutes by which each time zone is ahead of GMT. The first choice means the system's own zone.
 constexpr int kZoneMinutes[] = {1000, -720, -660, -600, -540, -480, -420, -360, -300, -270, -240, -210,
                                 -180, -120, -60,  0,    60,   120,  180,  210,  240,  270,  300,  330,
                                 345,  360,  390,  420,  480,  540,  570,  600,  660,  720,  780};
@@ -100,7 +100,7 @@ void AddComPorts(App&, SettingsList& choices) {
 
 // ---- Settings that stand for more than one value, or for a part of one
 
-// Kept since a moment of its own.
+// The update time is stored relative to this day number.
 constexpr double kUpdateEpoch = 41000;
 double GetUpdateTime(App& app) { return app.GetMapUpdateTime() - kUpdateEpoch; }
 void SetUpdateTime(App& app, double time) { app.SetMapUpdateTime(time + kUpdateEpoch); }
@@ -169,18 +169,20 @@ void AddDialups(App& app, SettingsList& choices) {
   AddNames<&App::GetDialupList>(app, choices);
 }
 
-// The choices are screens of a usual size; what was measured lies somewhere between.
+// The choices are the usual screen sizes. A measured size may lie between two of them.
 constexpr double kScreenInches[] = {1.2, 1.5, 2,  2.5, 2.8, 3,  3.2, 3.5, 3.7, 3.8, 4,  5,  5.4,
                                     7,   8,   10, 12,  14,  15, 17,  19,  21,  24,  32, 40, 52};
 int GetScreenClass(App& app) {
   const double inches = app.GetScreenSize();
   int choice = 0;
-  while (choice < 25 && inches >= (kScreenInches[choice] + kScreenInches[choice + 1]) * 0.5) ++choice;
+  while (choice + 1 < std::ssize(kScreenInches) && inches >= (kScreenInches[choice] + kScreenInches[choice + 1]) * 0.5)
+    ++choice;
   return choice;
 }
 void SetScreenClass(App& app, int choice) {
-  // What was measured is more exact than the choice that stands for it.
-  if (choice >= 0 && choice < 26 && choice != GetScreenClass(app)) app.SetScreenSize(kScreenInches[choice]);
+  // A measured size is more exact than the nearest choice, so choosing that one keeps the measurement.
+  if (choice >= 0 && choice < std::ssize(kScreenInches) && choice != GetScreenClass(app))
+    app.SetScreenSize(kScreenInches[choice]);
 }
 void AddScreenSizes(App&, SettingsList& choices) {
   const std::u16string format = Localize(u"@inches_sm", u"%.1lf\" (%.1lf cm)");
@@ -243,7 +245,7 @@ void SetIndicator(App& app, bool on) { app.SetMemoryIndicator(on ? kIndicatorMb 
 
 constexpr int32_t kOff = 0;
 constexpr int32_t kOn = 1;
-constexpr int32_t kAll = -1;  // every choice
+constexpr int32_t kAll = -1;  // This checks every choice.
 
 constexpr Setting kSettings[] = {
     {u"programver", kString, kKept, kApplication, kPlain<&App::GetSettingsVersion, &App::SetSettingsVersion>},

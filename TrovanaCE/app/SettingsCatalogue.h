@@ -15,11 +15,11 @@ class TrAppSettings;
 // The keeper is the object that holds a setting's value and acts on it. Until it exists, the application remembers the
 // value from settings.ini and hands it over later.
 enum class Keeper : uint8_t {
-  kNobody,  // for devices and skins that know what to do with it
+  kNobody,  // The value is only stored, for devices and skins that read it.
   kApplication,
   kMapView,
-  kDictionaries,  // of the maps' objects
-  kCarFollower,   // moves and scales the map
+  kDictionaries,  // These are the dictionaries of map objects.
+  kCarFollower,   // This one moves and scales the map with the car.
   kScene3D,
   kRouteManager,
   kWarner,
@@ -36,7 +36,7 @@ enum class Keeper : uint8_t {
 // index or the bits of the checked choices.
 struct SettingAccess {
   SettingsValue (*get)(TrAppSettings&) = nullptr;
-  void (*set)(TrAppSettings&, const SettingsValue&) = nullptr;  // null: the program only tells it
+  void (*set)(TrAppSettings&, const SettingsValue&) = nullptr;  // A setting without a setter is read-only.
   SettingsValue (*declared)() = nullptr;                        // the default of a plain setting
 };
 
@@ -47,8 +47,8 @@ struct Setting {
   static constexpr int32_t kDeclared = INT32_MIN + 1;
   enum Use : uint8_t {
     kSaved,
-    kShown,    // in the list, but never in a file
-    kApplied,  // not even in the list: for items that a skin makes
+    kShown,    // The setting is in the list but is never saved.
+    kApplied,  // The setting isn't in the list; only a skin's own items apply it.
   };
 
   std::u16string_view key;

@@ -3,11 +3,8 @@
 #include <algorithm>
 #include <chrono>
 
-#include "platform/Clock.h"
-
 namespace {
 
-constexpr uint32_t kRetryMs = 1000;
 constexpr uint32_t kPassMs = 300;
 constexpr size_t kReadBytes = 2048;
 
@@ -22,13 +19,7 @@ bool GpsReceiver::Start(int port, int baud, ClockSyncSettings clockSync) {
   clockSync_ = clockSync;
   if (IsRunning()) return true;
   const int rate = BaudRate(baud);
-  if (!port_.Open(port, rate)) {
-    platform::Sleep(kRetryMs);  // a wireless port may need a moment to appear
-    if (!port_.Open(port, rate)) {
-      sink_({.status = kGpsOpenFailed});
-      return false;
-    }
-  }
+  if (!port_.Open(port, rate)) return false;
   running_ = true;
   try {
     thread_ = std::thread(&GpsReceiver::ThreadProc, this, port, rate);

@@ -1,7 +1,7 @@
 // The receiver on a COM port: a thread of its own reads the port and hands fixes to the sink.
 //
-// One thread, the host's, starts and stops it. The sink hears fixes on the reader thread and the outcome of a start or
-// stop on the caller's, never both at once. A receiver that is unplugged is opened again when it is back.
+// One thread, the host's, starts and stops it. The sink hears fixes on the reader thread and a stop on the
+// caller's, never both at once. A receiver that is unplugged is opened again when it is back.
 #pragma once
 
 #include <atomic>
@@ -20,7 +20,7 @@ public:
   GpsReceiver& operator=(const GpsReceiver&) = delete;
 
   // A baud of 1 to 9 is an index into the usual rates, and 0 leaves the rate as it is. While the receiver runs, only the
-  // clock settings change. When the port can't be opened, the sink gets kGpsOpenFailed and the result is false.
+  // clock settings change. Returns false, at once, when the port can't be opened.
   bool Start(int port, int baud, ClockSyncSettings clockSync);
   // Waits for the reader thread; then the sink gets kGpsStopped.
   void Stop();

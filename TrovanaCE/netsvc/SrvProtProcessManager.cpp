@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "TrUtils/HistoryLog.h"
+#include "netsvc/ConnectionHolder.h"
 #include "netsvc/SrvProtSession.h"
 #include "netsvc/TcpSocket.h"
 #include "platform/Clock.h"
@@ -17,7 +18,7 @@ constexpr uint32_t kWorkersWaitMs = 1000;
 }  // namespace
 
 SrvProtProcessManager::SrvProtProcessManager(TaskScheduler& root, HistoryLogger& logger)
-    : root_(root), logger_(logger) {
+    : root_(root), logger_(logger), holder_(std::make_shared<ConnectionHolder>()) {
   SetRouteToShared(true);
   AddTask(kRepeat, kCheckMs, &hangUpCheck_);
   root_.AddTask(kRepeat, kTickMs, &launcher_);
@@ -45,7 +46,7 @@ void SrvProtProcessManager::EndSessions() {
 
 std::unique_ptr<SrvProtLink> SrvProtProcessManager::CreateLink(SrvProtSessionEvents& events) const {
   if (linkFactory_) return linkFactory_(events);
-  return std::make_unique<TcpSocket>(events);
+  return std::make_unique<TcpSocket>(events, holder_);
 }
 
 void SrvProtProcessManager::Release(const SrvProtSession& session) {

@@ -9,6 +9,7 @@
 #include "core/TaskScheduler.h"
 #include "netsvc/SrvProtLink.h"
 
+class ConnectionHolder;
 class HistoryLogger;
 class SessionHandle;
 class SrvProtSession;
@@ -26,6 +27,7 @@ public:
   ~SrvProtProcessManager() override;
 
   HistoryLogger& GetLogger() { return logger_; }
+  ConnectionHolder& GetConnectionHolder() { return *holder_; }
 
   // Takes a session and starts it once. Keep the handle: the session is cancelled when that goes.
   [[nodiscard]] SessionHandle AddSession(std::unique_ptr<SrvProtSession> session);
@@ -60,6 +62,7 @@ private:
   TaskScheduler& root_;
   HistoryLogger& logger_;
   LinkFactory linkFactory_;
+  std::shared_ptr<ConnectionHolder> holder_;               // A worker that still dials may outlive the manager.
   std::vector<std::shared_ptr<SrvProtSession>> sessions_;  // until they end
   Launcher launcher_{*this};
   HangUpCheck hangUpCheck_{*this};

@@ -16,8 +16,8 @@
 #include <utility>
 
 #include "core/CoreContext.h"
+#include "netsvc/ConnectionHolder.h"
 #include "platform/Clock.h"
-#include "platform/Services.h"
 
 namespace {
 
@@ -146,13 +146,17 @@ struct TcpSocket::Operation {
   std::vector<uint8_t> received;
 };
 
-TcpSocket::TcpSocket(SrvProtSessionEvents& events) : events_(events) {}
+TcpSocket::TcpSocket(SrvProtSessionEvents& events, std::shared_ptr<ConnectionHolder> holder)
+    : events_(events), holder_(std::move(holder)) {}
 
 TcpSocket::~TcpSocket() { Close(); }
 
 LinkError TcpSocket::Open() {
   // When the device can't go online, the connect that follows tells so.
-  return Begin(LinkOperation::kOpen, [](auto&) { return platform::ConnectInternet(), LinkError::kNone; });
+  return Begin(LinkOperation::kOpen, [holder = holder_](auto&) {
+    if (holder) holder->ConnectInternet();
+    return LinkError::kNone;
+  });
 }
 
 LinkError TcpSocket::Connect(const std::string& host, uint32_t port) {

@@ -6,12 +6,15 @@
 
 #include "netsvc/SrvProtLink.h"
 
+class ConnectionHolder;
+
 class TcpSocket final : public SrvProtLink {
 public:
   // No single wait lasts longer, by the device's clock; nor does a receive go on to another wait after this time.
   static constexpr uint32_t kTimeoutMs = 170'000;
 
-  explicit TcpSocket(SrvProtSessionEvents& events);
+  // Open asks the holder to bring the device online. Without a holder the device is taken as it is.
+  explicit TcpSocket(SrvProtSessionEvents& events, std::shared_ptr<ConnectionHolder> holder = nullptr);
   ~TcpSocket() override;
   TcpSocket(const TcpSocket&) = delete;
   TcpSocket& operator=(const TcpSocket&) = delete;
@@ -38,6 +41,7 @@ private:
   std::shared_ptr<Operation> TakePending();
 
   SrvProtSessionEvents& events_;
+  std::shared_ptr<ConnectionHolder> holder_;
   std::shared_ptr<Connection> connection_;  // from Connect, whatever its result, until Close
   std::shared_ptr<Operation> pending_;
 };

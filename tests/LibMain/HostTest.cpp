@@ -9,6 +9,7 @@
 #include "LibMain/MainWindow.h"
 #include "core/CoreContext.h"
 #include "core/HostCommandQueue.h"
+#include "platform/DeviceIni.h"
 #include "support/TempDevice.h"
 #include "support/TestWave.h"
 
@@ -150,6 +151,22 @@ TEST_F(HostTest, CommandsReachTheDevice) {
     if (line.starts_with("open")) opened += line + "\n";
   }
   EXPECT_EQ(opened, "open https://example.org/?a=b;c$(d)\nopen tel:0123, fax: 45\n");
+}
+
+TEST_F(HostTest, TheScreenStaysLitWhileTheReceiverIsOpen) {
+  constexpr intptr_t kKeepAliveTimer = 4659, kCommandTimer = 4660;
+  std::ofstream(device.Root() + "/drive");
+  std::ofstream(device.Root() + "/device.ini") << "journal=journal.txt\nCOM1=\\drive\n";
+  platform::ForgetDeviceSettings();
+  SoundQueue sounds(hostProgram);
+  MainWindow window(hostProgram, sounds);
+  ASSERT_TRUE(window.Create());
+  for (const char* command : {"GPSOn COM2", "GPSOn COM1", "GPSOff"}) {
+    PushHostCommand(command);
+    for (const intptr_t timer : {kCommandTimer, kKeepAliveTimer, kKeepAliveTimer})
+      window.OnMessage(platform::WM_TIMER, timer, 0);
+  }
+  EXPECT_EQ(Journal(), "command GPSOn COM2\ncommand GPSOn COM1\nawake 1\ncommand GPSOff\nawake 0\n");
 }
 
 TEST_F(HostTest, PromptsPlayInOrderWithinOneAnnouncement) {

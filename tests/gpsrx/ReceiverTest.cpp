@@ -182,7 +182,6 @@ TEST(ReceiverTest, ReadsARecordingAndReportsAMissingPort) {
   Fixes fixes;
   GpsReceiver receiver(fixes.Sink());
   EXPECT_FALSE(receiver.Start(1, 4800, {}));
-  EXPECT_EQ(fixes.WaitFor(0).at(0).status, kGpsOpenFailed);
   for (int run = 0; run < 2; ++run) {
     ASSERT_TRUE(receiver.Start(2, 3, {}) && receiver.Start(2, 3, {}));
     kReceivers[0].Check(fixes.WaitFor(Receiver::kFixes));

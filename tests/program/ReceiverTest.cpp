@@ -97,6 +97,38 @@ TEST(DayNightTest, ThePaletteFollowsTheSunAtTheCar) {
   EXPECT_EQ(switchesAfter(14), 2);
 }
 
+TEST(GpsPortTest, AMissingPortGetsASecondTryWithoutHoldingUpTheWindow) {
+  TempDevice device;
+  CoreScope core;
+  platform::TestClock clock(1, 0);
+  std::ofstream(device.Root() + "/device.ini") << "COM1=\\drive\n";
+  std::atomic<int> failures = 0;
+  SetFixSink([&](const GpsFix& fix) { failures += fix.status == kGpsOpenFailed; });
+  GpsPort port;
+  const auto pass = [&](uint32_t ms) {
+    clock.Advance(ms);
+    port.RetryWhenDue();
+    return failures.load();
+  };
+
+  port.SwitchOn("GPSOn COM1 baud4800");
+  EXPECT_EQ(platform::TickCount(), 1u);
+  EXPECT_EQ(pass(999), 0);
+  EXPECT_EQ(pass(1), 1);
+  EXPECT_EQ(pass(5000), 1);
+
+  port.SwitchOn("GPSOn COM1 baud4800");
+  port.SwitchOff();
+  EXPECT_EQ(pass(1000), 1) << "a port that was switched off isn't tried again";
+
+  port.SwitchOn("GPSOn COM1 baud4800");
+  std::ofstream(device.Root() + "/drive");
+  EXPECT_EQ(pass(1000), 1);
+  EXPECT_TRUE(port.IsActive());
+  port.SwitchOff();
+  SetFixSink({});
+}
+
 TEST(GpsPortTest, RestsWhileTheWindowIsAwayOnlyIfAskedTo) {
   TempDevice device;
   CoreScope core;

@@ -1,4 +1,4 @@
-// Bitmaps on the surface: cut to the clip, stretched, blended by their transparency.
+// Draws bitmaps on the surface: cut to the clip, stretched if asked, and blended by their transparency.
 #include <algorithm>
 #include <cstring>
 
@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kOpaque = 256;
 
-// Each pixel with a share of its own, 0 to 256.
+// Blends each pixel into the surface with its own opacity, 0 to 256.
 void BlendPixels(uint16_t* surface, const uint16_t* pixels, const uint16_t* shares, int count) {
   int i = 0;
   for (; i + kBlock <= count; i += kBlock) {
@@ -25,7 +25,7 @@ void BlendPixels(uint16_t* surface, const uint16_t* pixels, const uint16_t* shar
   for (; i < count; ++i) surface[i] = BlendPixel(pixels[i], surface[i], shares[i]);
 }
 
-// Surface pixels of a bitmap's row. The column answers the place of each in the row, one after another.
+// Converts a row of the bitmap to surface pixels. Each call of `column` returns the source column of the next pixel.
 template <class Column>
 void ReadPixels(const jBitmap& bitmap, int y, int count, Column& column, uint16_t* out) {
   if (bitmap.GetBits() == 16 && bitmap.GetChannels() == kSurfaceChannels) {
@@ -36,7 +36,7 @@ void ReadPixels(const jBitmap& bitmap, int y, int count, Column& column, uint16_
   }
 }
 
-// How much of each pixel shows, of 256.
+// Works out the opacity of each pixel, 0 to 256.
 template <class Column>
 void ReadShares(const jBitmap& bitmap, int y, int count, Column column, int opacity, uint16_t* out) {
   if (!bitmap.HasAlpha()) {
@@ -67,7 +67,7 @@ void PaintRow(uint16_t* surface, int count, const jBitmap& bitmap, int y, Column
   }
 }
 
-// What may be painted of a box.
+// Returns the part of a box that may be painted.
 MapRect VisiblePart(const jGraphics& g, int x, int y, int64_t width, int64_t height, int opacity) {
   MapRect part = opacity == kOpaque ? g.GetClip() : MapRect{0, 0, g.GetWidth(), g.GetHeight()};
   part.left = std::max(part.left, x);
@@ -77,7 +77,7 @@ MapRect VisiblePart(const jGraphics& g, int x, int y, int64_t width, int64_t hei
   return part;
 }
 
-// From a point of the bitmap on. False when there is none, or when nothing of the part can be seen.
+// Cuts out the part that begins at a point of the bitmap. Returns false when the part is empty or out of sight.
 bool CutPart(const jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint& from,
              int opacity, MapRect& part) {
   if (from.x < 0 || from.y < 0 || from.x >= bitmap.GetWidth() || from.y >= bitmap.GetHeight()) return false;

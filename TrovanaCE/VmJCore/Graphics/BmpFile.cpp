@@ -1,4 +1,4 @@
-// BMP images: the 40-byte header and its longer successors, without compression.
+// Reads and writes uncompressed BMP images with the 40-byte header or one of its longer successors.
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -11,13 +11,13 @@ namespace {
 
 struct __attribute__((packed)) BmpHeader {
   uint16_t signature;
-  uint32_t fileSize;  // often wrong, and not needed
+  uint32_t fileSize;  // Writers often get this wrong, so it is ignored.
   uint32_t reserved;
   uint32_t pixelOffset;
 
-  uint32_t infoSize;  // from here on
+  uint32_t infoSize;  // The size counts from this field on.
   int32_t width;
-  int32_t height;  // negative when the top row comes first
+  int32_t height;  // The height is negative when the top row comes first.
   uint16_t planes;
   uint16_t bits;
   uint32_t compression;
@@ -43,7 +43,7 @@ uint32_t PaletteSize(int bits, uint32_t colorsUsed) {
 // Files have red in the third byte.
 uint32_t SwapRedBlue(uint32_t color) { return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF); }
 
-// False when the bytes end before.
+// Returns false when the words reach past the end of the bytes.
 bool ReadWords(std::span<const uint8_t> bytes, uint64_t offset, std::span<uint32_t> words) {
   if (words.empty()) return true;
   if (offset + words.size_bytes() > bytes.size()) return false;
@@ -74,7 +74,8 @@ bool jBitmap::LoadFromMemory(std::span<const uint8_t> bmp, std::u16string_view b
     if (!ReadWords(bmp, sizeof(header), masks)) return false;
     bitmap.channels_ = {static_cast<uint16_t>(masks[2]), static_cast<uint16_t>(masks[1]),
                         static_cast<uint16_t>(masks[0])};
-    if (bitmap.channels_.blue == 0) bitmap.channels_ = kSurfaceChannels;  // files may leave them to the screen
+    // A file may leave the masks zero to mean the screen's format.
+    if (bitmap.channels_.blue == 0) bitmap.channels_ = kSurfaceChannels;
   }
   const std::span<uint32_t> colors(bitmap.palette_.data(), PaletteSize(bitmap.bits_, header.colorsUsed));
   if (!ReadWords(bmp, kInfoStart + uint64_t{header.infoSize}, colors)) return false;

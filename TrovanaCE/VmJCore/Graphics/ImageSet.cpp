@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::string_view kCommonFolder = "Textures/";
-constexpr double kNightMask = 0.63;  // dim enough for the eyes, and signs can still be read
+constexpr double kNightMask = 0.63;  // This dims images enough for the eyes while signs can still be read.
 
 constexpr struct {
   double scaleBelow;
@@ -27,7 +27,8 @@ constexpr struct {
                        {1'800'000, 3, "day_3x/"},
                        {INT64_MAX, 3, "day_4x/"}};
 
-// Images that end in a number, behind six characters of their own, share the mask of that number. Empty without one.
+// An image whose name has six characters and then a number shares the mask of that number. Returns the digits, or an
+// empty text for any other name.
 std::u16string_view MaskNumber(std::u16string_view name) {
   constexpr size_t kStart = 6, kMaxDigits = 9;
   if (name.size() <= kStart) return {};

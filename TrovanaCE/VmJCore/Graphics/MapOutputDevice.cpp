@@ -14,7 +14,7 @@ constexpr double kMmPerInch = 25.4;
 
 double Diagonal(const jGraphics& g) { return std::hypot(g.GetWidth(), g.GetHeight()); }
 
-// The style's image, by its number if it has one. Null once it has proved missing.
+// Finds the style's image, by its id once that is known. Returns null for an image that has proved missing.
 ImageSlot FindImage(ImageSet* images, IconStyle& icon) {
   if (!images || icon.name.empty() || icon.imageId == IconStyle::kMissing) return nullptr;
   if (ImageSlot image = images->Find(icon.imageId)) return image;
@@ -117,7 +117,7 @@ void MapOutputDevice::PlaceText(ScreenPoint anchor, ScreenPoint shift, TextStyle
   style.textOffset = measured.offset;
   style.alignment = AlignmentOf(style);
 
-  // Past the icon, on the side that the offset leaves.
+  // The text moves clear of the icon, towards the side on which it is placed.
   const int across = style.alignment & kAlignCenter, along = style.alignment & kAlignBaseline;
   const int side = style.offset.x > 0 ? icon.width / 2 : -(icon.width / 2);
   shift = {shift.x + style.offset.x, shift.y + style.offset.y};
@@ -238,10 +238,10 @@ void MapOutputDevice::DrawAreaLabels(const AreaStyle& area, const ScreenPolygon&
 
 void MapOutputDevice::DrawWideSegment(double x1, double y1, double x2, double y2) {
   constexpr double kThinnest = 2;
-  constexpr double kRise = 0.25;  // fills come out a quarter of a pixel low, which would blur level lines
+  constexpr double kRise = 0.25;  // Fills come out a quarter of a pixel low, which would blur horizontal lines.
   const double length = std::hypot(x2 - x1, y2 - y1);
   if (!(length > 0)) return;
-  const double x = (x2 - x1) / length, y = (y2 - y1) / length;  // one pixel on
+  const double x = (x2 - x1) / length, y = (y2 - y1) / length;  // This is the segment's unit vector.
   const double half = std::max(std::trunc(graphics_->GetLineWidth()), kThinnest) / 2;
   const auto corner = [](double cornerX, double cornerY, PathStep step = PathStep::kLineTo) {
     const auto quarters = [](double v) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint64_t kMaxBytes = 0x0FFFFFFF;  // more is no picture
+constexpr uint64_t kMaxBytes = 0x0FFFFFFF;  // A bitmap that claims more is taken for damaged.
 
 uint8_t Grey(uint32_t color) {
   return static_cast<uint8_t>(((color & 0xFF) + (color >> 8 & 0xFF) + (color >> 16)) / 3);
@@ -38,7 +38,7 @@ bool jBitmap::CreateAlpha() {
   return size <= kMaxBytes && alpha_.Extend(static_cast<uint32_t>(size));
 }
 
-// What is opaque everywhere is drawn faster.
+// A bitmap without an alpha plane is drawn faster, so one that is opaque everywhere loses it.
 void jBitmap::DropOpaqueAlpha() {
   if (std::all_of(alpha_.begin(), alpha_.end(), [](uint8_t alpha) { return alpha == 255; })) alpha_.Free();
 }
@@ -63,7 +63,7 @@ bool jBitmap::GrabFromContext(const jGraphics& g, int x, int y, int width, int h
 
 void jBitmap::SetColorKey(uint32_t color) {
   if (IsEmpty() || !CreateAlpha()) return;
-  // As far as 16 bits tell colours apart.
+  // A bitmap of 16 bits is compared only in the bits that its pixels have.
   const uint32_t told = bits_ == 16 ? ColorBits(channels_) : 0xFFFFFF;
   for (int y = 0; y < height_; ++y) {
     uint8_t* alpha = alpha_.Data() + static_cast<size_t>(y) * static_cast<size_t>(width_);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kMaxSide = 16384;  // of a surface: keeps its coordinates in sixteenths far from overflow
+constexpr int kMaxSide = 16384;  // This limit keeps a surface's coordinates in sixteenths far from overflow.
 
 }  // namespace
 
@@ -79,7 +79,7 @@ bool jGraphics::ScrollRows(const MapRect& block, int dy) {
     if (dy < 0 ? to < clip_.top : to >= clip_.bottom) return;
     std::memmove(GetRow(static_cast<int>(to)) + left, GetRow(y) + left, size);
   };
-  // In the order that reads each row before it is overwritten.
+  // The rows are moved in the order that reads each one before it is overwritten.
   if (dy < 0) {
     for (int y = top; y <= bottom; ++y) move(y);
   } else {

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The quarter disc whose centre is the far corner of a square of samples: where it begins in each row.
+// Finds the column at which a quarter disc begins in each row of a square of samples. Its centre is the far corner.
 void TraceQuarterDisc(int size, int radius, std::vector<int>& begins) {
   begins.assign(static_cast<size_t>(size), size);
   const auto mark = [&](int row, int column) {
@@ -29,7 +29,7 @@ void TraceQuarterDisc(int size, int radius, std::vector<int>& begins) {
 
 void CornerCoverage::Set(int radius, int ring) {
   if (radius == radius_ && ring == ring_) return;
-  constexpr int kSamples = 4;  // a side of a pixel
+  constexpr int kSamples = 4;  // Each pixel is sampled this many times in each direction.
   radius_ = radius;
   ring_ = ring;
   const int size = radius * kSamples;

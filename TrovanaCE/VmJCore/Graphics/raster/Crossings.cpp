@@ -28,7 +28,7 @@ struct Segment {
   int64_t bottom;
 };
 
-// More lines than columns: the walk moves by at most one column a line.
+// Walks a steep segment, which moves by at most one column from line to line.
 template <class Emit>
 void CrossSteep(const Segment& s, uint64_t dx, uint64_t dy, Emit emit) {
   const int64_t direction = s.x1 < s.x0 ? -1 : 1;
@@ -39,8 +39,8 @@ void CrossSteep(const Segment& s, uint64_t dx, uint64_t dy, Emit emit) {
   }
 }
 
-// More columns than lines: a walk from the left end to the right one stays on a line for a run of columns and crosses it
-// in the middle of the run. Runs end at ((n + 1/2) dx - 1/2) / dy from the left, the last one at the right end.
+// Walks a shallow segment from its left end to its right one. It stays on a line for a run of columns and crosses it in
+// the middle of the run. Runs end at ((n + 1/2) dx - 1/2) / dy from the left, the last one at the right end.
 template <class Emit>
 void CrossShallow(const Segment& s, uint64_t dx, uint64_t dy, Emit emit) {
   const bool down = s.x0 < s.x1;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kOpaque = 256;
 
-// Larger ones would paint the corners across each other.
+// Limits the radius so that the corners don't overlap.
 int FittingRadius(const MapRect& rect, int radius) {
   const int64_t side = std::min(int64_t{rect.right} - rect.left, int64_t{rect.bottom} - rect.top) + 1;
   return static_cast<int>(std::clamp<int64_t>(side / 2, 0, std::max(radius, 0)));
@@ -25,9 +25,9 @@ struct jGraphics::Paint {
   int secondOpacity = kOpaque;
   bool byColumns = false;
   int64_t begin = 0;
-  int64_t length = 0;  // 0: the first colour everywhere
+  int64_t length = 0;  // With a length of 0 the first colour is used everywhere.
 
-  // Rounded up, so that the last row or column has the second colour.
+  // The result is rounded up, so that the last row or column has the second colour.
   int64_t Part(int at, int64_t whole) const { return ((at - begin) * whole + length - 1) / length; }
   uint16_t PixelAt(int at) const {
     if (length == 0) return first;
@@ -75,7 +75,7 @@ void jGraphics::PaintArea(const MapRect& rect, int radius, const Paint& paint) {
   if (radius > 0) PaintCorners(rect, radius, 0, paint);
 }
 
-// The corner's table mirrored into all four corners.
+// Paints all four corners by mirroring the coverage table of one.
 void jGraphics::PaintCorners(const MapRect& rect, int radius, int ring, const Paint& paint) {
   corner_.Set(radius, ring);
   const auto blend = [&](int x, int y, uint32_t coverage) {

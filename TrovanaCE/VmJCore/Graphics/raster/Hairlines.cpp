@@ -9,8 +9,8 @@
 
 namespace {
 
-// A line seen along its longer axis, on which it grows from begin to end, while it drifts by at most as much on the
-// other one. The clip is in pixels, the rest in the line's unit.
+// A line described along its major axis, on which it runs from begin to end, while it drifts by at most as much on the
+// minor axis. The clip is in pixels, the rest in the line's unit.
 struct Walk {
   Walk(const MapRect& clip, int stride, int64_t x0, int64_t y0, int64_t x1, int64_t y1) {
     if (std::abs(x1 - x0) < std::abs(y1 - y0)) {
@@ -35,15 +35,15 @@ struct Walk {
     drift = static_cast<uint64_t>(std::abs(y1 - y0));
   }
 
-  int64_t begin, end;  // on the longer axis
-  int64_t across;      // at the begin
-  int direction;       // of the shorter axis
+  int64_t begin, end;  // These lie on the major axis.
+  int64_t across;      // This is the minor coordinate at `begin`.
+  int direction;       // This is the sign of the drift.
   uint64_t length, drift;
   int64_t alongClip[2], acrossClip[2];
   ptrdiff_t alongStride, acrossStride;
 };
 
-// How far the line has moved across after so many steps, to the nearest.
+// Returns the line's drift on the minor axis after so many steps, rounded to the nearest.
 RatioWalk DriftOf(const Walk& walk, int64_t step) {
   const uint64_t length = std::max<uint64_t>(walk.length, 1);
   return RatioWalk(walk.drift, length, static_cast<uint64_t>(step), length / 2);

@@ -34,7 +34,7 @@ struct Segment {
       std::sqrt(static_cast<double>(dx) * static_cast<double>(dx) + static_cast<double>(dy) * static_cast<double>(dy)));
 };
 
-// Butt ends.
+// Returns the outline of a segment with butt ends.
 std::array<PathPoint, 5> Quad(const Segment& s, int width) {
   const int64_t a = (s.dx * width / s.length) >> 1, b = (s.dy * width / s.length) >> 1;
   return Ring<4>(
@@ -44,7 +44,7 @@ std::array<PathPoint, 5> Quad(const Segment& s, int width) {
 // Each end is half an octagon, so that segments drawn one after another join without gaps.
 std::array<PathPoint, 11> CappedShape(const Segment& s, int width) {
   const int64_t a = (s.dx * width / s.length) >> 1, b = (s.dy * width / s.length) >> 1;
-  // The corners at 45 degrees: 283 / 100 is twice the root of 2.
+  // These are the corners at 45 degrees; 283 / 100 is twice the square root of 2.
   const int64_t c = (s.dx + s.dy) * width * 100 / (s.length * 283);
   const int64_t d = (s.dx - s.dy) * width * 100 / (s.length * 283);
   return Ring<10>({Corner(s.x0 + b, s.y0 - a), Corner(s.x0 - d, s.y0 - c), Corner(s.x0 - a, s.y0 - b),
@@ -53,7 +53,7 @@ std::array<PathPoint, 11> CappedShape(const Segment& s, int width) {
                    Corner(s.x1 + b, s.y1 - a)});
 }
 
-// Twelve corners; 100 / 115 is the cosine of 30 degrees.
+// A circle is drawn as a polygon of twelve corners; 100 / 115 is the cosine of 30 degrees.
 std::array<PathPoint, 13> Circle(int64_t x, int64_t y, int64_t r) {
   const int64_t d = 100 * r / 115, h = r / 2;
   return Ring<12>({Corner(x + r, y), Corner(x + d, y + h), Corner(x + h, y + d), Corner(x, y + r), Corner(x - h, y + d),
@@ -71,7 +71,7 @@ void jGraphics::SetLineWidthF(double pixels) {
   if (pixels <= kMaxWidthPx) lineWidthQ_ = Quarters(std::max(pixels, 1.0));
 }
 
-// Quarter pixels, -1 for a width that draws nothing.
+// Returns the width in quarter pixels, or -1 for a width that draws nothing.
 int jGraphics::LineWidthQ(int pixels) const {
   if (pixels == kCurrentWidth) return lineWidthQ_;
   return pixels >= 1 && pixels <= kMaxWidthPx ? pixels * 4 : -1;

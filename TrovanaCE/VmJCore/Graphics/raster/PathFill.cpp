@@ -149,6 +149,8 @@ void jGraphics::ForEachPlainSpan(Shape shape, Visit visit) {
   }
 }
 
+// Polygons of every size take this one way. A quicker one for small polygons would round flat edges differently, and
+// leave gaps where a small area of the map borders on a large one.
 void jGraphics::FillPlain(Shape shape, uint16_t pixel, int level) {
   const uint32_t share = level == 0 ? 64 : std::min(256u / static_cast<uint32_t>(level), 255u) >> 2;
   ForEachPlainSpan(shape, [&](int y, int from, int end) { PaintRun(y, from, end, pixel, share); });

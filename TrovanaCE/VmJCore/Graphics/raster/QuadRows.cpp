@@ -8,13 +8,13 @@ constexpr int64_t kOne = 0x10000;
 struct Descent {
   const SegmentQuad& quad;
   int at;
-  int step;  // 1 or 3, which is one back
+  int step;  // The step is 1 for the next corner or 3 for the previous one.
 
   int Next() const { return (at + step) % 4; }
   int64_t Width() const { return int64_t{quad[Next()].x} - quad[at].x; }
   int64_t Height() const { return int64_t{quad[Next()].y} - quad[at].y; }
-  // Rounded up, as columns are rounded down: a side that ended a bit left of its corner would end a whole pixel left of
-  // it, and leave a gap to the next segment.
+  // The slope is rounded up because columns are rounded down: a side that ended a bit left of its corner would end a
+  // whole pixel left of it, and leave a gap to the next segment.
   int64_t Slope() const {
     const int64_t way = Width() * kOne;
     return way / Height() + (way % Height() > 0);
@@ -38,14 +38,14 @@ QuadRows::QuadRows(const SegmentQuad& quad) {
   minX_ *= kOne;
   maxX_ *= kOne;
 
-  // Which way round the corners go, by the cross product of the diagonals.
+  // The cross product of the diagonals tells which way round the corners go.
   const auto distance = [](int32_t from, int32_t to) { return static_cast<double>(to) - from; };
   const bool clockwise = distance(quad[0].x, quad[2].x) * distance(quad[1].y, quad[3].y) >
                          distance(quad[0].y, quad[2].y) * distance(quad[1].x, quad[3].x);
   Descent left{quad, top, clockwise ? 3 : 1}, right{quad, top, clockwise ? 1 : 3};
   for (int edges = 4; edges > 0;) {
     if (steps_ == 3 || left.Height() < 0 || right.Height() < 0) {
-      steps_ = 0;  // a side turns back up, or there are no sides: no shape of a line
+      steps_ = 0;  // A side turns back up or there are no sides, so this quad can't be a line's segment.
       levelTop_ = levelBottom_ = {};
       return;
     }

@@ -10,7 +10,7 @@ uint32_t Opacity(int opacity) { return static_cast<uint32_t>(std::clamp(opacity,
 
 }  // namespace
 
-// Columns and rows from left to right and top to bottom, both ends included, as far as they lie in the clip.
+// Blends the part of the area that lies in the clip. All four bounds are inclusive.
 void jGraphics::BlendArea(const MapRect& area, uint16_t pixel, uint32_t opacity) {
   const int left = std::max(area.left, clip_.left), right = std::min(area.right, clip_.right - 1);
   const int top = std::max(area.top, clip_.top), bottom = std::min(area.bottom, clip_.bottom - 1);
@@ -43,7 +43,7 @@ void jGraphics::DrawRectAlpha(const MapRect& rect, uint32_t color, int opacity) 
   const uint32_t share = Opacity(opacity);
   BlendArea({left, top, left, bottom}, pixel, share);
   if (right != left) BlendArea({right, top, right, bottom}, pixel, share);
-  // The columns have the corners already, and no pixel is blended twice.
+  // The vertical sides include the corners, so the horizontal ones leave them out and no pixel is blended twice.
   const int inset = share < 256 ? 1 : 0;
   const int first = std::clamp(left, -1, width_) + inset, last = std::clamp(right, -1, width_) - inset;
   BlendArea({first, top, last, top}, pixel, share);

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int64_t kOne = 0x10000;
-constexpr int kJoinDistance = 8;  // corners that are closer leave no gap that anybody sees
+constexpr int kJoinDistance = 8;  // Corners that are closer than this leave no visible gap.
 
 int64_t Distance(ScreenPoint a, ScreenPoint b) { return std::abs(int64_t{a.x} - b.x) + std::abs(int64_t{a.y} - b.y); }
 
@@ -23,7 +23,7 @@ ScreenPoint MiddleOf(const SegmentQuad& a, const SegmentQuad& b) {
 // One smooth side of a row, the same for left and right: the pixels of its run count from the outermost one inwards.
 struct Edge {
   int64_t outermost;
-  int64_t inwards;   // 1 on the left, -1 on the right
+  int64_t inwards;   // The step is 1 on the left side and -1 on the right.
   int64_t fraction;  // how much of the outermost pixel lies outside
   int64_t run;
   bool steep;
@@ -46,11 +46,11 @@ struct Edge {
   }
 };
 
-// What of the surface remains in the i-th pixel of a run, in 32nds.
+// Returns how much of the surface shows through the i-th pixel of a run, in 32nds.
 int64_t KeptInRun(int64_t i, int64_t run) { return (run - i) * 32 / (run + 1); }
 
-// How much of a row's side isn't filled. An end that runs across the row leaves a pixel free as well: there may lie the edge
-// of the next segment, and the insides overlap anyway.
+// Returns how many pixels stay unfilled at a row's side. An end that runs across the row leaves one free as well: the
+// edge of the next segment may lie there, and the insides overlap anyway.
 int64_t UnfilledAt(const QuadRows::Side& side) { return side.run > 0 ? side.run : std::abs(side.slope) >= 2 * kOne; }
 
 // Fills a row between its two runs.
@@ -107,7 +107,7 @@ void jPolygonBatch::BuildRamp(uint32_t target) {
   }
 }
 
-// The pixel keeps so many 32nds of its own.
+// Mixes the pixel towards the base colour; `kept` 32nds of the old pixel remain.
 void jPolygonBatch::MixToBase(uint16_t& pixel, int64_t kept) const {
   const uint32_t color = PixelToColor(pixel), own = static_cast<uint32_t>(kept);
   const auto mix = [&](int shift) {

@@ -14,7 +14,7 @@ struct ImageHeader {
 };
 static_assert(sizeof(ImageHeader) == 32);
 
-// The tables of a face in file order, in bytes.
+// Returns the sizes in bytes of a face's tables, in file order.
 std::array<uint64_t, 4> TableSizes(const FontFaceRecord& r) {
   const uint64_t glyphs = uint64_t{r.variantCount} * r.glyphCount;
   return {uint64_t{r.mapSize} * 2, glyphs * 2, (glyphs + 1) * 4, uint64_t{r.dataWords} * 2};
@@ -22,7 +22,7 @@ std::array<uint64_t, 4> TableSizes(const FontFaceRecord& r) {
 
 uint64_t Aligned(uint64_t size) { return (size + 3) & ~uint64_t{3}; }
 
-// Takes the next bytes off the source; null when it has less.
+// Takes the next bytes off the source, or returns null when too few are left.
 const uint8_t* Take(std::span<const uint8_t>& source, uint64_t size) {
   if (source.size() < size) return nullptr;
   const uint8_t* data = source.data();

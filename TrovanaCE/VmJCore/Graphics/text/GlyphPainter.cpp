@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr int kMaxSide = 64;  // pixels; larger glyphs are rare and mostly inside, where filling is quick
+// Glyphs of more pixels aren't cached: they are rare, and their solid insides fill quickly.
+constexpr int kMaxSide = 64;
 constexpr uint32_t kRingWords = 1 << 18;
 constexpr uint32_t kPlaces = 1 << 15;
 constexpr uint32_t kPixelMask = (1 << kPenShift) - 1;
@@ -18,7 +19,7 @@ constexpr uint32_t kPixelMask = (1 << kPenShift) - 1;
 using Shorts = int16_t __attribute__((vector_size(2 * kBlock)));
 using Bytes = uint8_t __attribute__((vector_size(kBlock)));
 
-// The outline in quarter pixels.
+// Builds the glyph's outline in quarter pixels.
 void TracePath(const jFontFace& face, uint32_t glyph, const GlyphScale& scale, const GlyphPen& pen, PathPoint* out) {
   for (uint32_t i = face.offsets[glyph]; i < face.offsets[glyph + 1]; ++i) {
     const GlyphPen at = pen.Moved(scale, int64_t{face.x[i]} * scale.x, int64_t{face.y[i] & kFontYMask} * scale.y);
@@ -27,10 +28,11 @@ void TracePath(const jFontFace& face, uint32_t glyph, const GlyphScale& scale, c
   }
 }
 
-// Points of upright text move in steps of a quarter pixel as the pen moves on. The pen goes back as far as no point
-// notices, so that a glyph has few different pictures instead of a thousand.
+// The points of upright text are rounded to quarter pixels, so many pen positions give the same outline. This returns
+// the first of them, so that a glyph has a few cached pictures instead of a thousand.
 uint32_t FirstPenAlike(std::span<const int16_t> x, int scale, uint32_t pen) {
-  // How far each point has come since its last step, in 256ths of a quarter pixel. A lane without a point doesn't count.
+  // Each lane holds the rounding remainder of one point, in 256ths of a quarter pixel. Lanes without a point are
+  // ignored.
   const Lanes begin = Lanes{} + static_cast<uint16_t>(pen >> 8 & 0xFF);
   const Lanes scales = Lanes{} + static_cast<uint16_t>(scale);
   Shorts least = reinterpret_cast<Shorts>(begin);
@@ -56,7 +58,8 @@ uint32_t FirstPenAlike(std::span<const int16_t> x, int scale, uint32_t pen) {
   return (pen & ~0xFFu) - (static_cast<uint32_t>(least[0]) << 8);
 }
 
-// What a span of one of the row's four sub-lines covers, in quarter pixels; counted as path fills do, in 64ths.
+// Adds the coverage of a span on one of the row's four sub-lines. The span is in quarter pixels; the coverage is
+// counted in 64ths, as in path fills.
 void CoverSpan(uint8_t* row, int from, int to) {
   const auto cover = [row](int x, int quarters) { row[x] = static_cast<uint8_t>(std::min(row[x] + quarters * 4, 64)); };
   const int first = from >> 2, last = to >> 2;
@@ -66,7 +69,7 @@ void CoverSpan(uint8_t* row, int from, int to) {
   cover(last, to & 3);
 }
 
-// No share leaves a pixel as it is, all 64 replace it.
+// A share of 0 leaves a pixel as it is, and one of 64 replaces it.
 void MixRows(uint16_t* pixels, ptrdiff_t stride, const uint8_t* shares, int rows, int blocks, uint16_t pixel) {
   const BlockMixer mixer(pixel);
   for (; rows > 0; --rows, pixels += stride) {
@@ -96,7 +99,7 @@ uint32_t GlyphPainter::Key::Hash() const {
   return static_cast<uint32_t>(sum >> 40) % kPlaces & ~1u;
 }
 
-// Two places stand side by side for each hash, the younger stamp first.
+// Each hash has two adjacent slots, with the newer stamp in the first.
 inline const GlyphPainter::Stamp* GlyphPainter::Find(const Key& key) const {
   const uint32_t* places = &places_[key.Hash()];
   for (int i = 0; i < 2 && end_ - places[i] <= kRingWords; ++i) {
@@ -111,7 +114,7 @@ void GlyphPainter::Paint(jGraphics& g, const jFontFace& face, uint32_t glyph, co
   const uint32_t count = face.offsets[glyph + 1] - face.offsets[glyph];
   if (count == 0) return;
 
-  // A mask or a boost changes single pixels: the path's own fill knows how.
+  // Cached stamps know neither the mask nor the coverage boost, so with either the glyph is filled as a path.
   if (scale.y <= kMaxSide * 4 && !g.IsMaskMode() && g.GetCoverageBoost() == 0) {
     Key key{face.serial, glyph, scale, static_cast<uint32_t>(pen.x) & kPixelMask,
             static_cast<uint32_t>(pen.y) & kPixelMask};
@@ -137,7 +140,7 @@ void GlyphPainter::Paint(jGraphics& g, const jFontFace& face, uint32_t glyph, co
   g.FillPathSolid(color);
 }
 
-// Null for a glyph that is too large, or too far from its pen.
+// Renders a glyph into the cache. Returns null for one that is too large or too far from its pen.
 const GlyphPainter::Stamp* GlyphPainter::Make(const Key& key, const jFontFace& face) {
   path_.resize(face.offsets[key.glyph + 1] - face.offsets[key.glyph]);
   TracePath(face, key.glyph, key.scale, {key.penX, key.penY}, path_.data());
@@ -167,7 +170,7 @@ const GlyphPainter::Stamp* GlyphPainter::Make(const Key& key, const jFontFace& f
   return stamp;
 }
 
-// Room for a stamp, its shares zero.
+// Reserves room for a stamp and zeroes its coverage.
 GlyphPainter::Stamp* GlyphPainter::Reserve(const Key& key, uint32_t sharesSize) {
   const uint32_t words = (sizeof(Stamp) + sharesSize + 7) / 8;
   const uint32_t untilTurn = kRingWords - end_ % kRingWords;

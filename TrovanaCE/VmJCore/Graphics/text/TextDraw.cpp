@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr int kPositionLimit = 0x0FFFFFFF;  // leaves room for the text in the numbers that paths are made of
+// This leaves room for the text's extent within the range of path coordinates.
+constexpr int kPositionLimit = 0x0FFFFFFF;
 
 bool IsPosition(int x, int y) {
   return std::abs(int64_t{x}) <= kPositionLimit && std::abs(int64_t{y}) <= kPositionLimit;
@@ -29,7 +30,7 @@ void DrawGlyphs(jGraphics& g, TextState& text, GlyphPen pen, std::u16string_view
   }
 }
 
-// From the top of a glyph's grid, in 1024ths of a pixel.
+// Returns the distance from the top of a glyph's grid to the baseline, in 1024ths of a pixel.
 int64_t BaselineOf(const TextState& text) { return int64_t{text.face->record.ascent + kFontLineTop} * text.scale.y; }
 
 void DrawUnderline(jGraphics& g, const TextState& text, const GlyphPen& pen, int64_t width) {
@@ -56,7 +57,7 @@ GlyphPen OnWholeRow(const TextState& text, GlyphPen pen) {
   return {pen.x, (row << kPenShift) - baseline};
 }
 
-// The lines of the last layout, with the styles that were on when it began.
+// Draws the lines of the last layout, starting with the styles that were on when the layout began.
 void DrawLines(jGraphics& g, TextState& text, const TextStyles& styles, int x, int y) {
   text.SelectStyles(styles);
   int64_t down = -kFontLineTop;
@@ -88,7 +89,7 @@ void DrawText(jGraphics& g, int x, int y, std::u16string_view string) {
   if (!text || !IsPosition(x, y)) return;
   const TextStyles styles = text->styles;
   text->LayOut(string);
-  // Nothing of a text this far outside shows, whatever its direction: its letters and lines are smaller.
+  // A text that begins this far outside the clip can't reach into it, whatever its direction.
   const int64_t reach =
       static_cast<int64_t>(string.size()) * text->scale.x + static_cast<int64_t>(text->lines.size()) * text->scale.y;
   if (x < -reach || x > g.GetWidth() + reach || y < -reach || y > g.GetHeight() + reach) return;
@@ -137,7 +138,7 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   TextState* text = TextOf(g);
   if (!text) return;
   const int width = box.right - box.left;
-  // Measured as it is drawn, whatever was drawn before.
+  // The text is measured with the styles that it will be drawn with, not with those that the last text left on.
   const TextStyles styles{style, text->styles.subscript, text->styles.superscript};
   text->SelectStyles(styles);
   const size_t fitting = FitText(g, string, width);

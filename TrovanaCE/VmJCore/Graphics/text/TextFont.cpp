@@ -27,7 +27,7 @@ void UpdateScale(TextState& text) {
 void UpdateAngle(TextState& text, double angleDeg) {
   if (text.angleDeg == angleDeg) return;
   text.angleDeg = angleDeg;
-  // Truncated, but not by a rounding error: at 90 degrees the text runs up by the full 256.
+  // The value is truncated, but a rounding error must not cost a step: at 90 degrees the text runs up by the full 256.
   const auto part = [](double value) { return SaturateCast<int32_t>(value * 256 + std::copysign(1e-6, value)); };
   const double radians = angleDeg * 0.017453292222222222;
   text.scale.dirX = part(std::cos(radians));
@@ -106,7 +106,7 @@ void SetTextDirection(jGraphics& g, int x, int y) {
   if (!text) return;
   text->scale.dirX = x;
   text->scale.dirY = y;
-  text->angleDeg = std::numeric_limits<double>::quiet_NaN();  // differs from every angle that may follow
+  text->angleDeg = std::numeric_limits<double>::quiet_NaN();  // NaN differs from every angle that may follow.
 }
 
 void SetTextColor(jGraphics& g, uint32_t color) {

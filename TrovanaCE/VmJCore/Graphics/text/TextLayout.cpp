@@ -1,4 +1,4 @@
-// Cutting a string into lines, and how wide they are.
+// Cuts a string into lines and measures their widths.
 #include <algorithm>
 #include <bitset>
 #include <limits>

@@ -9,7 +9,7 @@ int WrapText(jGraphics& g, std::u16string& string, int width, char16_t breakChar
   size_t breakAt = string.npos;
   TextStyles stylesAtBreak;
 
-  // The next line begins there, and its characters are measured anew.
+  // After a break this goes back to the start of the new line, whose characters are measured again.
   size_t i = 0;
   const auto beginLine = [&](size_t at) {
     i = lineBegin = at;
@@ -54,7 +54,7 @@ size_t FitText(jGraphics& g, std::u16string_view string, int width, TextSize* fi
   TextSize size = MeasureText(g, string);
   size_t count = string.size();
   if (size.width > width) {
-    // Whole pixels of each character: the sum stays below the measured width.
+    // Only the whole pixels of each character are added, so the sum stays below the measured width.
     int sum = 0, last = 0;
     size_t i = 0;
     while (sum < width && i < string.size()) {

@@ -134,7 +134,7 @@ TEST(PathFill, FollowsTheRules) {
       }
       ours->PathClose();
     }
-    ours->PathAddPoint(0, 0, kMove);  // draws nothing, and keeps small polygons from their own route
+    ours->PathAddPoint(0, 0, kMove);  // A move alone draws nothing.
 
     const fill_rules::Style style = {.pixel = static_cast<uint16_t>(random()),
                                      .level = pick(0, 2) ? 0 : pick(1, 15),
