@@ -180,6 +180,20 @@ TEST_F(Friends, PickedContactsStayPickedWhenTheTextIsCancelled) {
   EXPECT_TRUE(WaitFor(u"Hello!"));
 }
 
+TEST_F(Friends, ATimedMessageIsReachedThroughAQuickSlotAndSaysThatItWasNotSent) {
+  Start();
+  OpenMenu(story, u"settings_mymenu");
+  Choose(story, u"@2settings");
+  Choose(story, u"@qm_custom_poi");
+  ASSERT_TRUE(CloseScreens(story));
+  OpenMenu(story, u"QuickMenu");
+  TapOn(story, u"@qm_custom_poi");
+  ASSERT_EQ(ScreenName(), u"sendmessage");
+  Enter(u"@message", u"Ice");
+  TapOn(story, u"StdButtonNext");
+  EXPECT_TRUE(ScreenShows(u"@say_custom_poi_not_sent"));
+}
+
 TEST_F(Friends, AContactIsRenamedGetsAPictureAndIsDeleted) {
   StartWithMira();
   OpenMenu(story, u"monitoring_list");

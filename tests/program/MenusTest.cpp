@@ -170,6 +170,16 @@ TEST(Settings, ThoseOfTheMapsPanelsShowOnTheMap) {
   }
 }
 
+TEST(Settings, ANumberMayBeTypedWithADecimalComma) {
+  Story story;
+  OpenMenu(story, u"settings_fuel");
+  Choose(story, u"@subset_fuel_cost");
+  Type(story, std::u16string(TypedText().size(), u'\b') + u"52,5");
+  TapOn(story, u"Button_Done");
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_EQ(PresentSettings().FindByKey(u"subset_fuel_cost")->Double(), 52.5);
+}
+
 TEST(Settings, ThePasswordIsNeverShown) {
   Story story;
   OpenMenu(story, u"settings_online");

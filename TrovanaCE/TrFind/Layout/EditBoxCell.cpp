@@ -65,9 +65,10 @@ bool EditBoxCell::DrawEnd(jGraphics& g) {
   return true;
 }
 
-// False when the typed text doesn't lie in the completion; then nothing is drawn.
+// The completion is cut off at the end of the line. False, and nothing is drawn, when the typed text doesn't lie in the
+// part that fits.
 bool EditBoxCell::DrawCompletion(jGraphics& g) {
-  const std::u16string_view whole = completion_.text;
+  std::u16string_view whole = completion_.text;
   if (masked_ || editText_.empty() || completion_.start < 0 || completion_.prefix < 0) return false;
   size_t position = static_cast<size_t>(completion_.start);
   if (position + editText_.size() > whole.size()) return false;
@@ -78,7 +79,6 @@ bool EditBoxCell::DrawCompletion(jGraphics& g) {
   position = typingOn ? position + accepted : 0;
   if (WStringICmp(typed, whole.substr(position, typed.size())) != 0) return false;
 
-  content_.Draw(*this, g, false);
   const CellStyle* style = GetStyleClass();
   CellStyle look = style ? *style : LookOfAttributes(content_.attributes);
   if (!style) {
@@ -88,6 +88,10 @@ bool EditBoxCell::DrawCompletion(jGraphics& g) {
   }
   SelectSkinFont(g, look);
   MapRect box = TextBoxOf(*this);
+  while (!whole.empty() && MeasureText(g, whole).width > box.right - box.left) whole.remove_suffix(1);
+  if (position + typed.size() > whole.size()) return false;
+
+  content_.Draw(*this, g, false);
   const auto draw = [&](std::u16string_view text, uint32_t color) {
     DrawTextAligned(g, box, text, look.alignFlags, color, look.haloColor, look.font);
   };

@@ -32,11 +32,12 @@ std::u16string ValueAsText(const SettingsNode& item) {
   return item.kind == kDouble ? FormatWide(u"%.2lf", item.Double()) : item.Text();
 }
 
-// A text that is no number leaves a number as it was.
-void SetValueFromText(SettingsNode& item, const std::u16string& text) {
+// A text that is no number leaves a number as it was. A comma is a decimal point, as many countries write it.
+void SetValueFromText(SettingsNode& item, std::u16string text) {
   if (int32_t whole = 0; item.kind == kInteger) {
     if (ScanEngineW(text, u"%d", &whole) == 1) item.value = whole;
   } else if (double number = 0; item.kind == kDouble) {
+    std::ranges::replace(text, u',', u'.');
     if (ScanEngineW(text, u"%lf", &number) == 1 && std::isfinite(number)) item.value = number;
   } else {
     item.value = text;

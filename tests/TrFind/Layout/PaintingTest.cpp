@@ -185,6 +185,23 @@ TEST_F(Painting, TheEditBoxOffersTheRestOfANameUnlessItIsMasked) {
   EXPECT_EQ(line.GetText(), u"***");
 }
 
+TEST_F(Painting, ALongCompletionStaysInsideTheEditBox) {
+  ShowCell(u"<EditBox name='e' class='c' type='text' cx='50%' cy='100%'/>",
+           u"<class name='c' fontsize='30' textcolor='#FF0000' selcolor='#00FF00'/>");
+  auto& line = static_cast<EditBoxCell&>(Cell(u"e"));
+  line.SetCompletion({u"The Grand Hotel at the Old Harbour", 0});
+  line.SetEditText(u"t");
+  Paint();
+  EXPECT_NE(Bounds(kGreen), kNoBounds);
+  EXPECT_LE(Bounds().right, line.GetFullRect().right);
+  // The typed letters show even where their place in the name is out of sight.
+  line.SetCompletion({u"The Grand Hotel at the Old Harbour", 27});
+  line.SetEditText(u"ha");
+  Paint();
+  EXPECT_NE(Bounds(kRed), kNoBounds);
+  EXPECT_LE(Bounds().right, line.GetFullRect().right);
+}
+
 TEST_F(Painting, IndicatorsShowTheApplicationsState) {
   ShowCell(
       u"<ImageLabel type='ext' class='HDOP_big' x='100' cx='100' cy='100'/><ImageLabel type='ext' class='HDOPX' "
