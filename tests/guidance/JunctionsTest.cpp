@@ -117,6 +117,34 @@ TEST(JunctionsTest, TurningBackOnTheSpotIsNoTurnToOneSide) {
   }
 }
 
+TEST(JunctionsTest, TheTurnIntoAStreetThatIsDrivenTwiceIsAnnounced) {
+  Streets streets;
+  Crossing(streets);
+  MapsDocument& maps = streets.Open();
+  Navigator car(maps);
+  ASSERT_TRUE(car.Route({streets.At({0, -450}), streets.At({400, 0})}));
+  jRouteRecord record;
+  record.ways = car.View().GetManeuvers()->route.ways;
+  record.ways.insert(record.ways.end(), {-record.ways[1], -record.ways[0]});
+  record.items.resize(4, {.coveredLength = 3000, .speed = 10});
+  record.itemNames.resize(4, jRouteRecord::kNoName);
+  EXPECT_EQ(Instructions(*BuildManeuverList(*RouteMapSet(maps).GetRouter(0), record), false),
+            "turnright; uturnasap; turnleft");
+}
+
+TEST(JunctionsTest, ACarThatDrivesAwayFromAFinishOnItsOwnStreetIsToldToTurn) {
+  Streets streets;
+  Crossing(streets);
+  Navigator car(streets.Open());
+  ASSERT_TRUE(car.Route({streets.At({0, -300}), streets.At({0, -450})}));
+  for (int second = 0; second < 15; ++second) {
+    car.Receive(streets.At({0, -300.0 + 10 * second}), 36, 0);
+    car.Step(1000);
+  }
+  EXPECT_EQ(Instructions(*car.View().GetManeuvers(), false), "uturnasap");
+  EXPECT_GT(car.View().GetDistanceToManeuver(), 0);
+}
+
 TEST(JunctionsTest, AnItemOutlinesItsJunction) {
   Streets streets;
   Crossing(streets);

@@ -42,7 +42,7 @@ demo::Vec RouteLine::ToMetres(GeoPoint point) const {
          kMetersPerDeg;
 }
 
-Navigator::Navigator(MapsDocument& maps) : manager(maps) {
+Navigator::Navigator(MapsDocument& maps, JamStore* jams) : manager(maps, jams) {
   manager.SetGuidance(&guidance);
   manager.SetWavePlayer(&phrases);
   manager.SetRouteHooks(this);

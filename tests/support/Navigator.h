@@ -41,7 +41,7 @@ struct RouteLine {
 
 class Navigator final : private RouteHooks {
 public:
-  explicit Navigator(MapsDocument& maps);
+  explicit Navigator(MapsDocument& maps, JamStore* jams = nullptr);
 
   // From the first point through the others. False when there is no route.
   bool Route(const std::vector<GeoPoint>& through);

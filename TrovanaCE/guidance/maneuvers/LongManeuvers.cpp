@@ -93,6 +93,8 @@ void DetectTurnBack(std::span<ManeuverNode> nodes) {
     for (; begin->prev && back && back->next; back = back->next, begin = begin->prev) {
       if (begin->type != kNone || begin->edge.element != -back->edge.element) break;
     }
+    // The turn that leads into the stretch still has to be announced.
+    if (begin->type != kNone && begin->type != kMerge) continue;
     begin->type = kTurnBackStretch;
     begin->announce = false;
   }

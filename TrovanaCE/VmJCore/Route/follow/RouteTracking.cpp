@@ -78,10 +78,14 @@ bool RouteTracking::HoldsOffFirstFix(const RouteEndpoint& fix) {
 
 bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere) {
   if (chartHere != -1 && recalc == kMayRecalc) {
+    // Away from the roads of the route's chart, the last place on them is out of date, and would give the same route.
+    const RouteEndpoint* from = IsOnRoad() ? nullptr : &fix;
     if (IsMoreDetailed(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart)) {
-      return keeper_.MakeRouteCore(MakeReason::kBetterChart);
+      return keeper_.MakeRouteCore(MakeReason::kBetterChart, from);
     }
-    if (!mapCheck_.Check(keeper_.Maps(), fix.position)) return keeper_.MakeRouteCore(MakeReason::kLeftChart);
+    if (!mapCheck_.Check(keeper_.Maps(), fix.position) && !IsLedOnByRecord()) {
+      return keeper_.MakeRouteCore(MakeReason::kLeftChart, from);
+    }
   }
 
   // A car that leaves the route right at its next point has driven through it.
@@ -95,6 +99,18 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
       Arrive();
   }
   return true;
+}
+
+bool RouteTracking::IsOnRoad() const {
+  return way_ != 0 && way_ != jEdgeTracker::kOffGraph && tracker_->IsPositionFresh();
+}
+
+// A chart's roads may run a little beyond its border and come back. A coarser chart that took over out there might send
+// the car back to the border, again and again.
+bool RouteTracking::IsLedOnByRecord() const {
+  if (!IsOnRoad() || tracker_->GetRouteIndex() == kNoIndex) return false;
+  return keeper_.Maker().Current()->finishKind != RouteEndKind::kBorder ||
+         keeper_.Guidance().totals.distToEndM > kMaxOvershootM;
 }
 
 // False when the car is on a road, but not on the route.

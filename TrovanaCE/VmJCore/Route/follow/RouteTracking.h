@@ -45,6 +45,8 @@ private:
   bool StepOnRoute(const RouteEndpoint& fix, Step step);
   bool HoldsOffFirstFix(const RouteEndpoint& fix);
   bool FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere);
+  bool IsOnRoad() const;
+  bool IsLedOnByRecord() const;
   bool GuidanceStep(const RouteEndpoint& fix, Recalc recalc);
   std::shared_ptr<MapRouter> FindRouter(GeoPoint position);
   void RebuildTracker(int chart, RouterKind layer);

@@ -58,8 +58,8 @@ private:
     return point.element > 0 && static_cast<uint32_t>(point.element) < graph.ElementCount();
   }
   template <class Cost>
-  static FoundPath FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
-                                    const jRoadPoint& finish);
+  FoundPath FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
+                             const jRoadPoint& finish) const;
   template <class Cost>
   void AddEnds(const jNdxGraph& graph, Cost& cost, std::span<const jRoadPoint> points, Role role,
                std::vector<End>& ends) const;
@@ -142,10 +142,12 @@ std::vector<FoundPath> PathSearch::FindEach(const jNdxGraph& graph, Cost cost, c
 // can be driven from the start to the finish.
 template <class Cost>
 FoundPath PathSearch::FindAlongElement(const jNdxGraph& graph, Cost& cost, const jRoadPoint& start,
-                                       const jRoadPoint& finish) {
+                                       const jRoadPoint& finish) const {
   const bool isStrict = std::max(start.oneDirection, finish.oneDirection) == jRoadPoint::kStrictly;
   if (isStrict || start.element != finish.element || !HasElement(graph, start)) return {};
   const int32_t way = start.position > finish.position ? -start.element : start.element;
+  // A car that drives away from the finish has to be led to a turn, or it would never be on its route.
+  if (start.position != finish.position && IsWrongSide(graph, cost, start, way, kStart)) return {};
   return cost.IsOpen(graph.States()[graph.StateOf(way)]) ? FoundPath{{way}} : FoundPath();
 }
 
