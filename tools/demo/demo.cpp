@@ -2,19 +2,25 @@
 // files that navserv offers it.
 //
 // Everything in it is our own or made from free sources. The same arguments give the same bytes.
+//
+//   device/   has one writer for each part of the device; start reading there
+//   country/  generates the model of the country, and charts/ turns that model into chart files
+//   fonts/    makes outline fonts, and images/ paints bitmaps from the SVG files in icons/
+//   packer/   expands the XML in skin/ and packs it into archives
+//   voice/    is a program of its own that speaks the prompts
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 
-#include "MakeCharts.h"
-#include "MakeDefaults.h"
-#include "MakeFont.h"
-#include "MakeLangPack.h"
-#include "MakeResources.h"
-#include "MakeServerFiles.h"
-#include "MakeSplash.h"
-#include "MakeVoices.h"
 #include "TrUtils/Paths.h"
+#include "device/MakeCharts.h"
+#include "device/MakeDefaults.h"
+#include "device/MakeFont.h"
+#include "device/MakeLangPack.h"
+#include "device/MakeResources.h"
+#include "device/MakeServerFiles.h"
+#include "device/MakeSplash.h"
+#include "device/MakeVoices.h"
 #include "platform/Files.h"
 
 namespace {

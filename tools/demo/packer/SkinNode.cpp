@@ -6,7 +6,7 @@
 #include <set>
 #include <stdexcept>
 
-#include "XmlText.h"
+#include "packer/XmlText.h"
 
 namespace {
 

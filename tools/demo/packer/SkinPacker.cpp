@@ -6,9 +6,9 @@
 #include <set>
 #include <sstream>
 
-#include "XmlText.h"
 #include "packer/Layouts.h"
 #include "packer/Patterns.h"
+#include "packer/XmlText.h"
 
 namespace {
 

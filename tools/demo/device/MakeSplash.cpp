@@ -1,13 +1,13 @@
-#include "MakeSplash.h"
+#include "device/MakeSplash.h"
 
 #include <algorithm>
 #include <string>
 
-#include "Images.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
 #include "TrUtils/WideString.h"
+#include "images/Images.h"
 
 namespace {
 

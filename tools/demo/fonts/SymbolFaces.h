@@ -1,7 +1,7 @@
 // The faces whose characters are pictures.
 #pragma once
 
-#include "FontFile.h"
+#include "fonts/FontFile.h"
 
 // Signs on the map: drawn around the point that they mark, whatever the alignment.
 FontFace MapSymbolFace();

@@ -1,11 +1,11 @@
-#include "MakeLangPack.h"
+#include "device/MakeLangPack.h"
 
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
 
-#include "Images.h"
 #include "TrUtils/Paths.h"
+#include "images/Images.h"
 #include "packer/SkinPacker.h"
 
 std::string ReadDrawing(std::string_view name) {

@@ -1,13 +1,13 @@
-#include "MakeFont.h"
+#include "device/MakeFont.h"
 
 #include <memory>
 #include <string>
 
-#include "FontFile.h"
-#include "SymbolFaces.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "TrueTypeFile.h"
+#include "fonts/FontFile.h"
+#include "fonts/SymbolFaces.h"
+#include "fonts/TrueTypeFile.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Outline.h"
+#include "fonts/Outline.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,4 +1,4 @@
-#include "SymbolFaces.h"
+#include "fonts/SymbolFaces.h"
 
 #include <cmath>
 #include <numbers>

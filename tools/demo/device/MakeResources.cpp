@@ -1,10 +1,10 @@
-#include "MakeResources.h"
+#include "device/MakeResources.h"
 
 #include "ObjectClasses.h"
 #include "TrUtils/Paths.h"
-#include "XmlText.h"
-#include "ZipWriter.h"
 #include "packer/Patterns.h"
+#include "packer/XmlText.h"
+#include "packer/ZipWriter.h"
 
 namespace {
 

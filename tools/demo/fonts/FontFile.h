@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "Outline.h"
+#include "fonts/Outline.h"
 
 struct FontGlyph {
   Outline outline;  // the baseline at 0

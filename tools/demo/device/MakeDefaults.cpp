@@ -1,4 +1,4 @@
-#include "MakeDefaults.h"
+#include "device/MakeDefaults.h"
 
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"

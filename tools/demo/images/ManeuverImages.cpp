@@ -8,7 +8,7 @@
 #include <cstdio>
 #include <numbers>
 
-#include "Images.h"
+#include "images/Images.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "FontFile.h"
+#include "fonts/FontFile.h"
 
 #include <algorithm>
 #include <cmath>

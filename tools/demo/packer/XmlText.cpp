@@ -1,4 +1,4 @@
-#include "XmlText.h"
+#include "packer/XmlText.h"
 
 #include <cstdio>
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "Outline.h"
+#include "fonts/Outline.h"
 
 class TrueTypeFile {
 public:

@@ -1,4 +1,4 @@
-#include "ZipWriter.h"
+#include "packer/ZipWriter.h"
 
 #include <minizip/zip.h>
 

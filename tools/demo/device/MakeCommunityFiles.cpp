@@ -1,11 +1,11 @@
-#include "MakeCommunityFiles.h"
+#include "device/MakeCommunityFiles.h"
 
-#include "SvgPicture.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Format.h"
 #include "TrUtils/UtilFile.h"
 #include "core/AppTypes.h"
 #include "country/roads/Drive.h"
+#include "images/SvgPicture.h"
 
 namespace {
 

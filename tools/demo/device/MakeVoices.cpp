@@ -1,4 +1,4 @@
-#include "MakeVoices.h"
+#include "device/MakeVoices.h"
 
 #include <filesystem>
 

@@ -1,4 +1,4 @@
-#include "MakeCharts.h"
+#include "device/MakeCharts.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "SvgPicture.h"
+#include "images/SvgPicture.h"
 
 #include <librsvg/rsvg.h>
 

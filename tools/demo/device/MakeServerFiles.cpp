@@ -1,14 +1,14 @@
-#include "MakeServerFiles.h"
+#include "device/MakeServerFiles.h"
 
 #include <cstring>
 
-#include "MakeCommunityFiles.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
-#include "ZipWriter.h"
 #include "charts/Charts.h"
 #include "country/Chance.h"
+#include "device/MakeCommunityFiles.h"
+#include "packer/ZipWriter.h"
 
 namespace {
 

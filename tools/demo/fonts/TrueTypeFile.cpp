@@ -1,4 +1,4 @@
-#include "TrueTypeFile.h"
+#include "fonts/TrueTypeFile.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H

@@ -1,6 +1,6 @@
 #include <cstdlib>
 
-#include "Images.h"
+#include "images/Images.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <cstring>
 #include <utility>
 
-#include "Images.h"
 #include "ObjectClasses.h"
+#include "images/Images.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "SvgPicture.h"
-#include "ZipWriter.h"
+#include "images/SvgPicture.h"
+#include "packer/ZipWriter.h"
 
 using Pack = std::vector<ZipMember>;
 
