@@ -132,6 +132,9 @@ TEST_F(Friends, AMessageIsAnsweredAndBothAreInTheHistoryAfterARestart) {
   const std::vector<OnlineMessage> mail = bob.Poll();
   ASSERT_EQ(mail.size(), 1u);
   EXPECT_EQ(mail[0].Text(kText), u"Еду");
+  MessageHistory afterAPowerCut;
+  afterAPowerCut.Load(ProgramPath(u"messhistory.txt"));
+  EXPECT_EQ(afterAPowerCut.Select().size(), 2u);
 
   story.Restart();
   for (const auto& [list, text, title] :

@@ -7,8 +7,17 @@
 #include <map>
 #include <random>
 
+#include "TrUtils/CodePage.h"
+#include "TrUtils/Format.h"
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
+#include "controls/dialogs/QuickMenu.h"
 #include "core/TrApp.h"
+#include "mapdata/objects/UserLayer.h"
+#include "online/OnlineClient.h"
+#include "overlays/MarkersLayer.h"
+#include "screens/HotKeys.h"
+#include "soak/Environment.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"
@@ -18,16 +27,79 @@ namespace fs = std::filesystem;
 namespace {
 
 using Files = std::map<std::string, std::string>;
+using Mark = const std::u16string&;
+
+constexpr GeoPoint kTown = {46.5, -14};
+const std::u16string kOldMark = u"old_mark";
+
+std::u16string NewMark(int number) { return FormatWide(u"mark_%06d", number); }
+UserLayer& OwnPlaces() { return GetCoreContext().ownObjects->Of(ObjectLayer::kOwnPlaces); }
+
+// The files that hold what the user has made. `put` adds something of that name and saves it as the program does, and
+// `has` asks the running program for it. The old mark and the new ones never take each other's place.
+const struct {
+  const char* name;
+  void (*put)(Mark);
+  bool (*has)(Mark);
+} kUsersFiles[] = {
+    {"settings.ini",
+     [](Mark mark) {
+       GetApp().SetMonitoringNickname(kOldMark + mark);
+       GetApp().SaveSettings(true);
+     },
+     [](Mark mark) { return GetApp().GetMonitoringNickname().find(mark) != mark.npos; }},
+    {"TrMaps/Poi.bkm",
+     [](Mark mark) {
+       constexpr uint16_t kOwnClass = 18888, kName = 200;
+       LayerObject place = {GeoToMap(kTown), {kOwnClass, {}}};
+       place.text.attributes.emplace_back(kName).value = mark;
+       OwnPlaces().Add(place);
+     },
+     [](Mark mark) { return OwnPlaces().GetText().find(WcsToMb(mark)) != std::string::npos; }},
+    {"routes.dat",
+     [](Mark mark) {
+       GetApp().GetRoutePoints()->SetFinish(kTown);
+       GetApp().GetRoutePoints()->SaveRouteAs(mark);
+       (void)GetApp().GetRoutePoints()->Save();
+     },
+     [](Mark mark) { return GetApp().GetRoutePoints()->FindGroup(mark) != nullptr; }},
+    {"history.dat",
+     [](Mark mark) {
+       GetApp().AddHistoryPoint(kTown, kOldMark, u"");  // The list forgets what hasn't been chosen for long.
+       GetApp().AddHistoryPoint(kTown, mark, u"");
+     },
+     [](Mark mark) { return std::ranges::count(GetApp().GetHistoryLayer()->Items(), mark, &MarkerItem::title) != 0; }},
+    {"QM.dat",
+     [](Mark mark) {
+       const int slot = mark == kOldMark ? 1 : 2;
+       GetQuickMenuActions()[QuickMenuKey(slot)] = mark;
+       (void)SaveQuickMenu();
+     },
+     [](Mark mark) { return FindQuickMenuSlotOfAction(mark) != 0; }},
+    {"HotKeys.dat",
+     [](Mark mark) {
+       HotKeys keys;
+       keys.Load();
+       keys.Keys()[mark == kOldMark ? 'A' : 'B'] = {u"text", u"icon", mark};
+       (void)keys.Save();
+     },
+     [](Mark mark) {
+       HotKeys keys;
+       return keys.Load() && std::ranges::any_of(keys.Keys(), [&](auto& key) { return key.second.command == mark; });
+     }},
+    {"messhistory.txt", [](Mark mark) { GetOnlineClient()->SendText(mark, u"Hello", {}, 0); },
+     [](Mark mark) { return !GetOnlineClient()->GetHistory().Select(mark).empty(); }},
+};
 
 struct UsedDevice : testing::Test {
   UsedDevice() {
     const TestServer server;
     server.Put("1.jams", "17 0 60 5\n");
+    server.Put("friends.txt", "mira|Mira|1|Hello!|||30|46.51|-14.01|46.52|-14.01\n");
     device.SetSetting("track", "1");
     story.Start();
-    town = GetApp().GetCameraState();
+    PutEverywhere(kOldMark);
     Use();
-    story.Do([] { GetApp().GetRoutePoints()->SaveRouteAs(u"Work"); });
     story.Stop();
     fs::remove(device.Path("servers.ini"));  // Its ports may soon be somebody else's.
   }
@@ -39,54 +111,65 @@ struct UsedDevice : testing::Test {
       if (story.IsRunning()) step();
     };
     then([&] { story.Do([] { GetApp().SetGpsOn(true); }); });
-    then([&] { Drive(story, {town, {town.lat + 0.0002, town.lon}}); });
-    then([&] { story.Do([&] { GetApp().SetRouteFinish({town.lat + 0.005, town.lon + 0.004}); }); });
-    then([&] { story.Do([&] { GetApp().AddHistoryPoint(town, u"Town", u"centre"); }); });
-    for (const auto* word : {u"address", u"POI", u"bookmarks", u"last10", u"routelist", u"tracks", u"rs_refresh"}) {
+    then([&] { Drive(story, {kTown, {kTown.lat + 0.0002, kTown.lon}}); });
+    then([&] { story.Do([] { GetApp().SetRouteFinish({kTown.lat + 0.005, kTown.lon + 0.004}); }); });
+    then([&] { story.Do([] { GetApp().AddHistoryPoint(kTown, u"Town", u"centre"); }); });
+    for (const auto* word : {u"address", u"POI", u"bookmarks", u"last10", u"routelist", u"tracks", u"trinhis",
+                             u"s_buttons", u"f_roadcomp", u"open", u"rs_refresh"}) {
       then([&] { story.Command(word); });
     }
+    then([&] { OpenMenu(story, u"QuickMenu"); });
     then([&] { story.Wait(3000); });
+  }
+
+  void PutEverywhere(Mark mark) {
+    for (const auto& file : kUsersFiles) story.Do([&] { file.put(mark); });
+  }
+
+  // Starts the program, which must know the old mark, and in each file one of these.
+  void ExpectNothingLost(const std::vector<std::u16string>& marks) {
+    ASSERT_TRUE(story.Start());
+    story.Do([&] {
+      for (const auto& file : kUsersFiles) {
+        EXPECT_TRUE(file.has(kOldMark)) << file.name;
+        EXPECT_TRUE(std::ranges::any_of(marks, file.has)) << file.name << " lacks " << WcsToMb(marks[0]);
+      }
+    });
+    story.Stop();
   }
 
   Files Snapshot() const {
     Files files;
     for (const auto& entry : fs::recursive_directory_iterator(device.Path(""))) {
       const std::string name = entry.path().lexically_relative(device.Path("")).string();
-      // One word stands for all of the voices.
+      // One word stands for all of the voices, and the splash screen that is shown for all of its sizes.
       const bool isOtherWord = name.starts_with("Voice") && name.find("finish.en") == name.npos;
-      if (entry.is_regular_file() && !isOtherWord && !name.starts_with("Log")) files[name] = device.Read(name);
+      const bool isOtherSplash = name.starts_with("splash") && name.find("480x272") == name.npos;
+      if (entry.is_regular_file() && !isOtherWord && !isOtherSplash && !name.starts_with("Log")) {
+        files[name] = device.Read(name);
+      }
     }
     return files;
   }
 
-  // These hold what the user has made. Each must be as it was, or a whole newer version of it.
-  void ExpectUsersFilesWhole(const Files& before) {
-    for (const char* name : {"QM.dat", "HotKeys.dat", "TrMaps/Poi.bkm"})
-      EXPECT_EQ(device.Read(name), before.at(name)) << name;
-    EXPECT_NE(device.Read("routes.dat").find("Work"), std::string::npos);
-    for (const char* name : {"settings.ini", "history.dat", "roadcomp.dat"}) {
-      EXPECT_GE(device.Read(name).size(), before.at(name).size() * 9 / 10) << name;
-    }
-    EXPECT_TRUE(device.Read("settings.ini").ends_with(std::string(4, '\0')));
-  }
-
-  Story story{{.screen = {480, 272}, .started = false}};
+  Story story{{.screen = {480, 272}, .started = false, .slowMs = 200}};
   DemoDevice& device = story.Device();
-  GeoPoint town;
 };
 
 }  // namespace
 
+// DAMAGE_SEED chooses where the files are cut and which bits change.
 TEST_F(UsedDevice, NoFileThatIsMissingCutOrChangedCrashesTheProgram) {
   const Files sound = Snapshot();
-  std::mt19937 random(1);
+  for (const auto& file : kUsersFiles) ASSERT_TRUE(sound.contains(file.name)) << file.name;
+  std::mt19937 random(FromEnvironment("DAMAGE_SEED", 1));
   for (const auto& [name, bytes] : sound) {
     std::string changed = bytes;
     for (size_t i = 0; !bytes.empty() && i < 4 + bytes.size() / 2000; ++i)
       changed[random() % bytes.size()] ^= 1 << random() % 8;
-    for (const std::optional<std::string>& damaged :
-         {std::optional<std::string>(), {bytes.substr(0, bytes.size() / 2)}, {changed}}) {
-      std::fprintf(stderr, "%s ", name.c_str());
+    const std::string cut = bytes.substr(0, random() % std::max<size_t>(bytes.size(), 1));
+    std::fprintf(stderr, "%s ", name.c_str());
+    for (const std::optional<std::string>& damaged : {std::optional<std::string>(), {cut}, {changed}}) {
       damaged ? device.Write(name, *damaged) : (void)fs::remove(device.Path(name));
       story.Start();
       Use();
@@ -96,6 +179,7 @@ TEST_F(UsedDevice, NoFileThatIsMissingCutOrChangedCrashesTheProgram) {
       }
     }
   }
+  std::printf("\n%zu files\n", sound.size());
 }
 
 TEST_F(UsedDevice, AFullDiskLosesNothing) {
@@ -105,32 +189,42 @@ TEST_F(UsedDevice, AFullDiskLosesNothing) {
   const rlimit full = {10, usual.rlim_max};
   const auto handler = std::signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
-  story.Start();
+  const bool started = story.Start();
+  PutEverywhere(NewMark(1));
   Use();
   story.Stop();
   setrlimit(RLIMIT_FSIZE, &usual);
   std::signal(SIGXFSZ, handler);
-  ExpectUsersFilesWhole(before);
+  EXPECT_TRUE(started);
+  for (const auto& file : kUsersFiles) EXPECT_EQ(device.Read(file.name), before.at(file.name)) << file.name;
+  ExpectNothingLost({kOldMark});
 }
 
+// The child tells the number of each mark that it has put into all files. That one or the next must be there.
 TEST_F(UsedDevice, AKillInTheMiddleOfSavingLosesNothing) {
-  const Files before = Snapshot();
-  for (int round = 0; round < 40; ++round) {
-    int started[2];
-    ASSERT_EQ(pipe(started), 0);
+  constexpr int kRounds = 60, kMarksPerRound = 1000, kLatestKillMicros = 100'000;
+  std::mt19937 random(1);
+  for (int round = 0; round < kRounds && !HasFailure(); ++round) {
+    int told[2];
+    ASSERT_EQ(pipe(told), 0);
     const pid_t child = fork();
     if (child == 0) {
       story.Start();
-      close(started[1]);
-      for (;;) story.Post(SystemMessageId::kSaveSettings);
+      for (int number = round * kMarksPerRound;; ++number) {
+        PutEverywhere(NewMark(number));
+        if (write(told[1], &number, sizeof number) != sizeof number) _exit(1);
+      }
     }
-    close(started[1]);
-    char nothing;
-    EXPECT_EQ(read(started[0], &nothing, 1), 0);
-    close(started[0]);
-    usleep(1000 + 700 * round);
+    close(told[1]);
+    int last = -1;
+    EXPECT_GT(read(told[0], &last, sizeof last), 0);
+    usleep(random() % kLatestKillMicros);
     kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
-    ExpectUsersFilesWhole(before);
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
+    while (read(told[0], &last, sizeof last) > 0) continue;
+    close(told[0]);
+    ExpectNothingLost({NewMark(last), NewMark(last + 1)});
   }
 }

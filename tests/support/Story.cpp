@@ -7,9 +7,10 @@
 #include "core/CoreLoop.h"
 #include "core/HostCommandQueue.h"
 #include "core/TrApp.h"
+#include "netsvc/SrvProtProcessManager.h"
+#include "support/TestServer.h"
 
 using enum SystemMessageId;
-#include "support/TestServer.h"
 
 namespace {
 
@@ -58,38 +59,46 @@ void Story::Restart() {
 // Taking turns
 
 void Story::RunCore() {
-  coreTurn_.acquire();
+  coreTurn_.Await();
   (void)CoreRun(
       [this](const uint16_t* pixels, int stride, platform::PixelRect rect) { Present(pixels, stride, rect); });
   PlayHost();
   running_ = false;
-  testTurn_.release();
+  testTurn_.Give();
 }
 
 void Story::Resume() {
   if (!running_) return;
-  coreTurn_.release();
-  testTurn_.acquire();
+  coreTurn_.Give();
+  testTurn_.Await();
 }
 
 void Story::OnIdle() {
   PlayHost();
+  if (options_.networkInTurns) GiveNetworkItsTurn();
   // Sockets take real time, and the test clock waits for them.
   while (!TestServer::IsQuiet() && !GetCoreContext().events.HasWaiting()) {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
   }
   if (GetCoreContext().events.HasWaiting()) return;
   if (timeLeftMs_ > 0) {
-    const uint32_t step = std::min(timeLeftMs_, kLoopPauseMs);
+    const uint32_t step = std::min(timeLeftMs_, std::max(options_.slowMs, kLoopPauseMs));
     timeLeftMs_ -= step;
     return clock_.Advance(step);
   }
   {
     const CoreThreadParked parked;
-    testTurn_.release();
-    coreTurn_.acquire();
+    testTurn_.Give();
+    coreTurn_.Await();
   }
   if (action_) std::exchange(action_, nullptr)();
+}
+
+void Story::GiveNetworkItsTurn() {
+  CoreContext& core = GetCoreContext();
+  if (!core.workSpace || !core.workSpace->GetProcessManager()) return;
+  core.workSpace->GetProcessManager()->SetLinkFactory(network_.Factory());
+  if (!core.events.HasWaiting()) network_.BeginNext();
 }
 
 void Story::PlayHost() {
@@ -103,6 +112,7 @@ void Story::Present(const uint16_t* pixels, int stride, platform::PixelRect rect
     std::copy(pixels + y * stride + rect.left, pixels + y * stride + rect.right, &pixels_[y * stride + rect.left]);
   }
   ++frames_;
+  clock_.Advance(options_.slowMs);
 }
 
 // Time

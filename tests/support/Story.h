@@ -10,15 +10,16 @@
 // The core runs on a thread of its own, but only while a word of the story is under way. Each word returns when the core
 // has nothing left to do, in whichever nested loop that is, so between two words the test may read anything through
 // GetApp and GetCoreContext. What may open a screen or wait goes through Do. The story plays the host: it keeps the
-// picture and the host's commands. Time passes only in Wait and in the gestures.
+// picture and the host's commands. Time passes only in Wait, in the gestures, and on a slow device in frames.
 //
 // Words for screens, fixes and servers are functions over this class, in the other Story*.h files.
 #pragma once
 
+#include <semaphore.h>
+
 #include <functional>
 #include <memory>
 #include <optional>
-#include <semaphore>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -28,12 +29,15 @@
 #include "core/CoreScope.h"
 #include "platform/Clock.h"
 #include "support/DemoDevice.h"
+#include "support/NetworkInTurns.h"
 
 struct StoryOptions {
   platform::Size screen = {800, 480};
   int dpi = 133;                 // that of a 7-inch screen of this size
   bool started = true;           // False lets the test change the device first, and then call Start.
   uint32_t firstTick = 1000000;  // Near 2^32 the count wraps during the story.
+  uint32_t slowMs = 0;           // A slow device needs so long for a frame or a turn of its loop, and draws less often.
+  bool networkInTurns = false;   // True makes a story with a server repeat itself exactly; see NetworkInTurns.h.
 };
 
 class Story {
@@ -84,9 +88,24 @@ public:
   DemoDevice& Device() { return device_; }
 
 private:
+  // The standard semaphore yields several times before it sleeps, which makes a story crawl on a busy machine.
+  class Turn {
+  public:
+    Turn() { sem_init(&given_, 0, 0); }
+    ~Turn() { sem_destroy(&given_); }
+    void Give() { sem_post(&given_); }
+    void Await() {
+      while (sem_wait(&given_) != 0) continue;
+    }
+
+  private:
+    sem_t given_;
+  };
+
   void RunCore();
   void OnIdle();
   void Present(const uint16_t* pixels, int stride, platform::PixelRect rect);
+  void GiveNetworkItsTurn();
   void PlayHost();
   // Lets the core run until it is idle, or has ended.
   void Resume();
@@ -95,11 +114,12 @@ private:
   StoryOptions options_;
   DemoDevice device_;
   platform::TestClock clock_;
+  NetworkInTurns network_;
   std::optional<CoreScope> scope_;
 
   // Only one of the two threads runs at a time, so nothing below needs a lock.
-  std::binary_semaphore coreTurn_{0};
-  std::binary_semaphore testTurn_{0};
+  Turn coreTurn_;
+  Turn testTurn_;
   std::thread core_;
   bool running_ = false;
   std::function<void()> action_;

@@ -25,8 +25,8 @@ public:
   // The connections whose clients wait for a reply that will never come.
   int StalledConnections() const { return stalled_; }
 
-  // From now on exchanges are kept.
-  void Record() { recording_ = true; }
+  // From now on exchanges are kept, or no longer.
+  void Record(bool on = true) { recording_ = on; }
   // Those that have ended, oldest first. Waits a moment for the ones that are still going on.
   std::vector<Exchange> Exchanges(std::string_view role);
 

@@ -31,6 +31,12 @@ void WriteEntry(ByteStream& stream, const std::optional<HistoryRecord>& entry) {
 
 }  // namespace
 
+void MessageHistory::Add(HistoryRecord record) {
+  entries_.emplace_back(std::move(record));
+  // A failure is logged, and the next message or the program's end tries again.
+  if (!path_.empty()) (void)Save(path_);
+}
+
 std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16string_view> user) const {
   std::vector<const HistoryRecord*> records;
   for (const auto& entry : entries_) {
@@ -40,6 +46,7 @@ std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16s
 }
 
 bool MessageHistory::Load(std::u16string_view path) {
+  path_ = path;
   return LoadVersionedFile(path, kMagicAndVersion, isFileDamaged_,
                            [&](ByteStream& stream) { entries_ = ReadCounted<decltype(entries_)>(stream, ReadEntry); });
 }

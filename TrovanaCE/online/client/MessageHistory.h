@@ -20,7 +20,8 @@ struct HistoryRecord {
 
 class MessageHistory {
 public:
-  void Add(HistoryRecord record) { entries_.emplace_back(std::move(record)); }
+  // Saves at once to the file that Load was given, because a device may lose its power at any moment.
+  void Add(HistoryRecord record);
   // The records of this user, in any case, or all of them. They keep their addresses until the next Load.
   std::vector<const HistoryRecord*> Select(std::optional<std::u16string_view> user = {}) const;
 
@@ -31,5 +32,6 @@ public:
 
 private:
   std::deque<std::optional<HistoryRecord>> entries_;  // Files may hold empty slots, which are written back.
+  std::u16string path_;
   bool isFileDamaged_ = false;
 };
