@@ -43,7 +43,8 @@ void AreaPainter::Draw(DrawPass& pass) {
       return true;
     });
   }
-  const bool mayRise = pass.raisesBuildings && pass.walk.IsBuildingSheet() && pass.walk.IsNear();
+  const bool isBuilding = pass.raisesBuildings && pass.walk.IsBuildingSheet();
+  const bool mayRise = isBuilding && pass.walk.IsNear();
   if (!pass.walk.ReadArea()) return;
   if (fills_.empty()) {
     if (color == kNoColor) color = kBlack;
@@ -53,7 +54,8 @@ void AreaPainter::Draw(DrawPass& pass) {
     const bool isMain = fill.marked || fills_.size() == 1;
     const uint32_t own = pass.ColorOf(ColorFamily::kArea, fill.color), chosen = color == kNoColor ? own : color;
     if (isMain && mayRise && Raise(pass, chosen)) continue;
-    if (fill.symbols.IsEmpty()) {
+    // A building that is too far away to be raised keeps the plain roof that it has close by.
+    if (fill.symbols.IsEmpty() || (isMain && isBuilding && !mayRise)) {
       Fill(pass, chosen);
     } else if (pass.params.IsFull()) {
       const ScreenShape shape = pass.walk.ScreenArea();

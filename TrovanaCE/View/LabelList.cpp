@@ -66,7 +66,8 @@ bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& place
 
 bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) const {
   const CameraState now = camera.GetState();
-  return params.night == night_ && now.scale == reference_.scale &&
+  return params.night == night_ && params.styleScale == styleScale_ && params.unitMm == unitMm_ &&
+         now.scale == reference_.scale &&
          std::fabs(NormalizeDeg180(now.rotationDeg - reference_.rotationDeg)) <= kMaxTurnDeg &&
          std::fabs(now.pitchDeg - reference_.pitchDeg) <= kMaxTurnDeg &&
          camera.ScaleLength(GeoDistanceM(now.centre, reference_.centre)) <= kMaxMovePixels;
@@ -77,6 +78,8 @@ void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera,
     Clear();
     reference_ = camera.GetState();
     night_ = params.night;
+    styleScale_ = params.styleScale;
+    unitMm_ = params.unitMm;
     return;
   }
   // Texts only ever move towards the start.

@@ -59,7 +59,9 @@ private:
 
   std::vector<Item> items_;
   std::u16string text_;
-  // The camera of the frame in which the list was last empty.
+  // The camera and the look of the frame in which the list was last empty.
   CameraState reference_;
   bool night_ = false;
+  uint32_t styleScale_ = 0;
+  double unitMm_ = 0;
 };

@@ -66,7 +66,7 @@ struct TrDrawParams {
   bool sightsSprite = true;
   bool objects3D = true;
   bool junctions3D = true;  // roads that pass over others lie higher
-  bool overview = true;     // The map stays tilted when it stops following the car.
+  bool overview = true;     // The map stays tilted when it is panned or stops following the car.
   bool showTexts = false;   // a setting that is kept, but that nothing draws by
   bool followCar = false;
   SizeMode sizeMode = SizeMode::kNormal;
@@ -91,7 +91,8 @@ struct TrDrawParams {
 
   bool tilted = false;
   DrawDepths depths;
-  double minDepthScale = 0;  // what lies further back is left out, on slow devices
+  double minDepthScale = 0;     // what lies further back is left out, on slow devices
+  double minJamDepthScale = 0;  // the same for jams, on every device
   BandTable bands;
   int32_t textHorizon = INT32_MIN;  // no names above this row of the screen
 

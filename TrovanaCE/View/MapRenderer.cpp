@@ -1,5 +1,7 @@
 #include "View/MapRenderer.h"
 
+#include <utility>
+
 #include "View/MapObjects.h"
 #include "View/SceneHost.h"
 #include "View/scene/Scene3D.h"
@@ -17,6 +19,16 @@ WalkFilter ReadFilter(const ParamXml& catalog, std::u16string_view section, Walk
   catalog.GetParam(section, u"GapBuild", filter.buildingGap);
   catalog.GetParam(section, u"Gap", filter.gap);
   return filter;
+}
+
+// Changes when a chart is added, removed, or switched on or off.
+uint32_t SignatureOfUsableCharts(const MapsDocument& maps) {
+  uint32_t signature = 0;
+  for (int i = 0; i < maps.GetChartCount(); ++i) {
+    const ChartRecord& chart = *maps.GetChart(i);
+    signature = signature * 31 + (chart.IsUsable() ? chart.mapId + 1 : 0);
+  }
+  return signature;
 }
 
 }  // namespace
@@ -83,6 +95,8 @@ bool TrMapRenderer::ShouldRaiseBuildings(const TrDrawParams& params) {
 void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
   if (!maps_) return;
   params.roadFactor = RoadFactor(params.scale);
+  const uint32_t charts = SignatureOfUsableCharts(*maps_);
+  if (std::exchange(namedCharts_, charts) != charts) names_.Clear();
   if (params.IsFull()) {
     names_.BeginFrame(params, camera, grid);
   } else {

@@ -67,5 +67,6 @@ private:
   LinePainter lines_;
   LabelPainter labels_;
   TrLabelList names_;
+  uint32_t namedCharts_ = 0;  // the signature of the charts from which the kept names came
   std::u16string suppressed_[2];
 };

@@ -32,7 +32,6 @@ public:
   // ---- The object that is warned of. For each fix: CommitSelection, Highlight if there is one, SelectionChanged.
   void CommitSelection();  // The highlighted object becomes the previous one, and none is highlighted.
   void Highlight(const ObjectRef& object) { highlighted_ = object; }
-  const std::optional<ObjectRef>& Highlighted() const { return highlighted_; }
   bool SelectionChanged() const { return highlighted_ != previous_; }
 
   // ---- Switches. They show in the next picture.

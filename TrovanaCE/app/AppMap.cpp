@@ -259,7 +259,6 @@ void AppMap::SetPerspMode(uint32_t mode) {
   params->junctions3D = mode & kPersp3DJunctions;
   params->sightsSprite = mode & kPerspSights;
   params->overview = mode & kPerspOverview;
-  View()->Gestures().SetKeepPitch(params->overview);
 }
 
 bool AppMap::IsShowTexts() const { return DrawParams() && DrawParams()->showTexts; }

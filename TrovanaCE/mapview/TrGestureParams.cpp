@@ -126,7 +126,7 @@ void TrGestureParams::DragTo(ScreenPoint at) {
   constexpr int kMostSteps = 4;
   GeoPoint centre = CentreFor(at);
   if (!centre.IsSet()) return;
-  if (!keepPitch_ && view_.GetCamera().GetState().pitchDeg != 0) return Flatten(at, centre);
+  if (!view_.Params().overview && view_.GetCamera().GetState().pitchDeg != 0) return Flatten(at, centre);
   for (int step = 0; step < kMostSteps && centre.IsSet() && view_.SetCamera({.centre = centre}); ++step) {
     centre = CentreFor(at);
   }

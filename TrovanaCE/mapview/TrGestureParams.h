@@ -24,15 +24,11 @@ public:
   // The scale factor and the turn are relative to the start of the pinch. The point lies between the fingers.
   void Pinch(ScreenPoint at, double scaleFactor, double turnDeg);
   void EndPinch() { kind_ = kOver; }
-  bool IsPinching() const { return kind_ == kPinching; }
 
   bool IsTurningOrTilting() const { return kind_ == kTurning || kind_ == kTilting; }
   // Whether the last press moved the map, and so was no tap.
   bool HasMoved() const { return moved_; }
   uint32_t LastEventTick() const { return eventTick_; }
-  // Unless the pitch is kept, panning flattens the view.
-  void SetKeepPitch(bool keep) { keepPitch_ = keep; }
-  bool KeepsPitch() const { return keepPitch_; }
 
 private:
   enum Kind { kUndecided, kTurning, kTilting, kPanning, kPinching, kOver };
@@ -54,7 +50,6 @@ private:
   void Glide();
 
   TrView& view_;
-  bool keepPitch_ = true;
   const double thresholdMm_;
   const int strip_;  // pixels
   const double speedFactor_;

@@ -49,6 +49,7 @@ TrView::TrView(WorkSpace& workSpace)
   params_.labelMargin = tuning_.labelMargin;
   params_.nightLum = tuning_.nightLum;
   params_.nightSat = tuning_.nightSat;
+  params_.minJamDepthScale = tuning_.minJamDepthScale;
   if (TrialMs() > tuning_.slowDeviceMs) params_.minDepthScale = tuning_.slowDeviceDepthScale;
   lastUpdateTick_ = platform::TickCount();
   ticks_ = workSpace_.AddTickListener(*this);
@@ -170,7 +171,7 @@ void TrView::Draw(uint32_t styleScale) {
   if (const auto color = sky_.GetBottomColour(*device_)) params_.skyColor = *color;
   renderer_->Draw(*device_, params_, camera_, grid_);
   scene_->Clear();  // where there are no charts, it was never drawn
-  if (!userMove_ && params_.IsFull()) places_->Draw(*device_, params_, camera_, grid_);
+  if (!userMove_ && params_.IsFull() && params_.dynamicLayers) places_->Draw(*device_, params_, camera_, grid_);
 }
 
 void TrView::DrawScene() {

@@ -88,7 +88,7 @@ void TrView::Shift(int right, int down) {
   const ScreenPoint anchor = camera_.GetScreenAnchor();
   CameraChange target{.centre = camera_.ScreenToGeoPoint({anchor.x + right, anchor.y + down})};
   if (!target.centre.IsSet()) return;  // the sky
-  if (!gestures_.KeepsPitch()) target.pitchDeg = 0;
+  if (!params_.overview) target.pitchDeg = 0;
   MoveCamera(target, {.durationMs = tuning_.shiftMs});
   OnUserMoved(kCentreMoved);
 }

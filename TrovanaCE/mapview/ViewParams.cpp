@@ -45,6 +45,7 @@ ViewParams::ViewParams(const TrResCatalog& catalog)
       texts(ReadReach(catalog, u"horizont3dTexts", {0.6, 1000}, {0.2, 500}, {0.95, 5000})),
       pois(ReadReach(catalog, u"horizontPois", {0.5, 400}, {0.2, 200}, {0.95, 1000})),
       jams(ReadReach(catalog, u"horizontJams", {0.3, 200}, {0.1, 100}, {0.7, 800})),
+      minJamDepthScale(catalog.ReadParamDouble(u"horizontJams", u"MinYCoeff", 0.2, 0.05, 0.8)),
       dayTextBackground(catalog.ReadParamUInt(u"view_texts", u"DayTextColorBkg", 0xE0E0E0, 0, UINT32_MAX)),
       nightTextBackground(catalog.ReadParamUInt(u"view_texts", u"NightTextColorBkg", 0xA0A0A0, 0, UINT32_MAX)),
       nightLum(catalog.ReadParamDouble(u"colors", u"CoeffNightLum", 0.5, 0.2, 0.9)),

@@ -50,6 +50,7 @@ struct ViewParams {
   Reach texts;
   Reach pois;
   Reach jams;
+  double minJamDepthScale;  // Beyond their reach, jams are drawn only while they keep this share of their size.
 
   // ---- Colours, 0x00BBGGRR
   uint32_t dayBackground = 0xE0E0E0;

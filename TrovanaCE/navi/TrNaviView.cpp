@@ -84,7 +84,7 @@ void TrNaviView::DrawRouteManager() {
 void TrNaviView::DrawOverlays() {
   if (IsUserMove()) return;
   const NaviRoute::Frame frame = {*GetDevice(), Params(), GetCamera(), GetGrid()};
-  frame.Draw(*online_);
+  if (Params().dynamicLayers) frame.Draw(*online_);
   frame.Draw(*warnings_);
   route_->DrawOverlays(frame);
 }
@@ -213,7 +213,10 @@ void TrNaviView::ShowWarnedObject() {
 // Frames
 
 bool TrNaviView::BeginUpdate(UpdateLevel) {
-  if (IsUserMove()) return true;
+  if (IsUserMove()) {
+    LeaveOutForDriver();
+    return true;
+  }
   if (asleep_) return false;
   if (GetMaps() && !GetMaps()->GetAtlasBounds().IsEmpty() && !IsInAtlas(GetCameraState().centre)) ShowFirstChart();
   const MapRect screen = {0, 0, GetDevice()->GetWidth(), GetDevice()->GetHeight()};
@@ -222,7 +225,18 @@ bool TrNaviView::BeginUpdate(UpdateLevel) {
   if (Params().followCar && !car_->Step(platform::TickCount()) && Params().navi.HasFix()) { KeepCarAtAnchor(); }
   UpdateScreenAnchor();
   if (!Params().navi.HasFix() && warnings_->Forget()) ShowWarnedObject();
+  LeaveOutForDriver();
   return true;
+}
+
+// A driver needs neither the signs of other directions nor the names of this street and the next, which the panel tells.
+// Whoever browses the map gets them all.
+void TrNaviView::LeaveOutForDriver() {
+  const bool isFollowing = Params().followCar && !IsUserMove();
+  Places().SetDirectionFilter(isFollowing && Params().navi.position != NaviState::kNone);
+  if (!isFollowing || !Params().navi.HasFix() || !GetRouteManager()) return Renderer().SuppressNames({}, {});
+  const jRouteResult& route = GetRouteManager()->GetRouteView();
+  Renderer().SuppressNames(route.GetCurrentRoad(), route.GetNextRoad());
 }
 
 void TrNaviView::KeepCarAtAnchor() {

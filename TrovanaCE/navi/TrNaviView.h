@@ -93,6 +93,7 @@ private:
   void DrawOverlays() override;
   void ShowFirstChart();
   void KeepCarAtAnchor();
+  void LeaveOutForDriver();
   void ShowWarnedObject();
   void Tick(uint32_t tick);
 

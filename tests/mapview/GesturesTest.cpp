@@ -97,7 +97,7 @@ TEST_F(GesturesTest, TheSidesTiltTheMap) {
 }
 
 TEST_F(GesturesTest, PanningMayFlattenTheMap) {
-  View().Gestures().SetKeepPitch(false);
+  View().Params().overview = false;
   Look({.pitchDeg = 60});
   View().Update(kKeptFrame);
   Drag({{400, 240}, {440, 280}, {480, 300}});

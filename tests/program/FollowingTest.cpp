@@ -96,6 +96,20 @@ TEST_F(Following, SpeedZoomsAndTiltsAsTheModeSays) {
   }
 }
 
+TEST_F(Following, APannedMapReturnsToTheCarOnlyIfTheUserWantsThat) {
+  here = field;
+  for (const bool returns : {true, false}) {
+    GetApp().SetGpsAutoFix(returns);
+    Go(10, 0, 4);
+    story.Do([] { View().HandleKey(ViewCommand::kLeft); });
+    EXPECT_FALSE(GetApp().IsFollowCar());
+    Go(10, 0, 90);
+    EXPECT_EQ(GetApp().IsFollowCar(), returns);
+  }
+  story.Command(u"navPanel_mf_invoke");
+  EXPECT_TRUE(GetApp().IsFollowCar());
+}
+
 TEST_F(Following, AReceiverThatFallsSilentAtAStandstillIsMissed) {
   Go(0, 0, 4);
   story.Wait(130'000);

@@ -215,6 +215,12 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   }
   for (const auto& [rotation, shown] : {std::pair(20, 1u), {64, 1u}, {66, 0u}, {336, 1u}, {200, 0u}}) {
     Look(kCapital, 10001 + rotation, rotation);
+    EXPECT_EQ(CountShown(ObjectLayer::kOwnSigns), 1u) << "Whoever browses the map sees every sign.";
+    Fix(story, kCapital);
+    story.Do([] {
+      View().Params().followCar = true;
+      View().Update(kKeptFrame);
+    });
     EXPECT_EQ(CountShown(ObjectLayer::kOwnSigns), shown) << rotation;
     EXPECT_EQ(CountShown(ObjectLayer::kOwnCameras), 1u);
   }

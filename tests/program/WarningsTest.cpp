@@ -282,6 +282,21 @@ TEST_F(Warnings, ADriveThroughTheCapitalHasLimitsCamerasAndLanesBetweenItsTurns)
   EXPECT_EQ(warnings, (std::set<std::string>{"rad", "spd"}));
 }
 
+// The view lets go of the chart; matching each fix to its roads takes it up again.
+TEST_F(Warnings, TheChartsCamerasAreToldWhileTheMapShowsOtherLand) {
+  GetApp().SetGpsAutoFix(false);
+  const RouteLine line = MakeRoute({46.508, -13.99});
+  story.Do([] {
+    GetApp().SetFollowCar(false);
+    View().SetCamera({.scale = 3'000'000}, false);
+    View().Update(kKeptFrame);
+  });
+  Follow(line, [](const demo::CarState&) {});
+  EXPECT_EQ(View().GetCameraState().scale, 3'000'000u);
+  EXPECT_TRUE(std::ranges::any_of(Spoken(story),
+                                  [](const std::string& phrase) { return phrase.find("radar") != phrase.npos; }));
+}
+
 TEST(WarningTexts, DistancesAndTimes) {
   const std::pair<int32_t, std::u16string_view> distances[] = {{49, u"49"},      {59, u"50"},    {1999, u"1990"},
                                                                {12999, u"12.9"}, {-57, u"(50)"}, {-2345, u"(2.3)"}};

@@ -49,7 +49,7 @@ public:
   TR_VALUE(bool, Is, AutoStartGps, true)
   TR_VALUE(bool, Is, PauseGps, false)  // while minimized
   TR_VALUE(bool, Is, BluetoothGps, false)
-  TR_VALUE(bool, Is, GpsAutoFix, true)  // kept for skins; the car is always snapped to the road
+  TR_VALUE(bool, Is, GpsAutoFix, true)  // the map returns to the car by itself
   TR_VALUE(int, Get, ComPort, 0)  // 0: whichever has a receiver
   TR_VALUE(int, Get, ComSpeed, 1)  // 1 to 8, from 1200 baud
   TR_VALUE(bool, Is, SyncGps, true)  // sets the clock

@@ -104,7 +104,6 @@ public:
   bool ReadObject(const ObjectRef& ref, MapPoint& at, ObjectText& text);
   // Selects an object. Each layer's selected object is shown even when there is no room for it.
   void SelectLayerObject(const ObjectRef& ref);
-  void ClearLayerSelection(ObjectLayer layer, int chart = -1) { SelectLayerObject({layer, chart, kNoObject}); }
   bool IsSelected(const ObjectRef& ref);
 
 private:

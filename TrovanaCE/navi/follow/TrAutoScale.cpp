@@ -6,6 +6,7 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Route/RouteManager.h"
+#include "core/TrApp.h"
 #include "geo/Directions.h"
 #include "navi/TrNaviView.h"
 #include "navi/follow/CarTracker.h"
@@ -72,8 +73,13 @@ void TrAutoScale::RestartFollowDelay() {
 }
 
 // Following resumes when the delay is over, or else when the car has been found again. The changes of its state are
-// counted, since a frame or a dialog's tick may be the first to see one.
+// counted, since a frame or a dialog's tick may be the first to see one. The user can switch this off.
 void TrAutoScale::ResumeWhenDue(uint32_t now) {
+  if (!GetApp().IsGpsAutoFix()) {
+    delayMs_ = 0;
+    userChanges_ = 0;
+    return;
+  }
   if (IsDelayPending()) {
     if (static_cast<int32_t>(now - delayStart_) <= static_cast<int32_t>(delayMs_)) return;
     delayMs_ = 0;

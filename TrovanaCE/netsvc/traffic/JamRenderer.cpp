@@ -138,7 +138,7 @@ bool TrJamRenderer::Pass::IsOutOfSight(const MapRect& flat) const {
   if (perspective.HorizonTest({flat.left, flat.top}) == kRightOfView) return true;
   if (perspective.HorizonTest({flat.right, flat.top}) == kLeftOfView) return true;
   return params_.flatRect.bottom - flat.bottom > params_.depths.jams &&
-         perspective.DepthScale(flat.bottom).y < params_.minDepthScale;
+         perspective.DepthScale(flat.bottom).y < params_.minJamDepthScale;
 }
 
 bool TrJamRenderer::Pass::ReadCentreLine(uint32_t number) {
