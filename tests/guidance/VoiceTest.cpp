@@ -49,6 +49,25 @@ TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
   EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; ");
 }
 
+TEST(VoiceTest, AStageThatWasPassedWithoutASignalIsNotMadeUpFor) {
+  ManeuverNode turn;
+  turn.edge.element = 1;
+  turn.type = ManeuverType::kTurn;
+  const std::pair<int, std::vector<std::string>> cases[] = {
+      {700, {"in0500 turnright", "in0150 turnright", "turnright"}},
+      {240, {"in0200 turnright", "turnright"}},
+      {90, {"turnright"}},
+  };
+  for (const auto& [foundAgainM, expected] : cases) {
+    Phrases phrases;
+    VoiceAnnouncer announcer;
+    announcer.SetPlayer(&phrases);
+    announcer.SetManeuvers(turn, nullptr, 2000, 1000);
+    for (int left = foundAgainM; left > 0; --left) announcer.Update(left, 100, 200'000 - 36 * left);
+    EXPECT_EQ(phrases.said, expected) << foundAgainM;
+  }
+}
+
 TEST(VoiceTest, AFarManeuverIsAnnouncedAtKilometreMarks) {
   const ManeuverNode silent = {.edge = {.element = 1, .start = {}, .end = {}}, .branches = {}, .announce = false};
   EXPECT_EQ(

@@ -8,6 +8,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/Paths.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/TrApp.h"
@@ -308,6 +309,23 @@ TEST(AddressSearch, OpensSensiblyAfterTheMapsHaveChanged) {
   EXPECT_FALSE(FindCell(street.town) || IsEnabled(u"search_action_finish"));
   TapOn(story, u"search_country");
   EXPECT_EQ(ListRows().size(), 2u);
+}
+
+TEST(AddressSearch, AnOpenListOfCountriesSurvivesTheInstallationOfAChart) {
+  Story story({.started = false});
+  const std::string south = story.Device().Read("TrMaps/South.trmap");
+  std::filesystem::remove(story.Device().Path("TrMaps/South.trmap"));
+  ASSERT_TRUE(story.Start());
+  CloseScreens(story);
+  story.Command(u"address");
+  TapOn(story, u"search_country");
+
+  const int listed = GetApp().FindChartByTitle(u"Lirnija");
+  story.Device().Write("TrMaps/South.trmap", south);
+  story.Do([] { GetApp().GetMapsDocument()->AddChart(MapsPath(u"South.trmap")); });
+  ASSERT_NE(GetApp().FindChartByTitle(u"Lirnija"), listed);
+  Choose(story, u"Lirnija");
+  EXPECT_EQ(Localize(u"@search_country_val"), u"Lirnija");
 }
 
 TEST(AddressSearch, TwoStreetsOfOneNameCanBeToldApart) {

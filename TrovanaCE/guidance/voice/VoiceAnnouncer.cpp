@@ -8,6 +8,8 @@ constexpr uint32_t kMaxFinalLeadSec = 10;
 constexpr double kLeadSec = 3;
 constexpr double kMinLeadM = 50;
 constexpr double kKilometreStageKmh = 100;  // slower cars hear nothing at 1000 m
+// Behind a tunnel the car may be far past a stage. Its distance would mislead, and the phrase would crowd out the next one.
+constexpr double kOverduePart = 0.75;
 
 constexpr uint32_t kKmMarks[] = {0, 2, 5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 250, 300, 400, 500};
 constexpr uint32_t kFarKm = 5;
@@ -90,7 +92,8 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   minDistM_ = std::min(minDistM_, distanceM);
   const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
   if (minDistM_ > setting_.stageDistM + std::max(speedKmh / 3.6 * leadSec, kMinLeadM)) return;
-  if (minDistM_ > 1 && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
+  const bool isOverdue = !setting_.stageWord.empty() && minDistM_ < kOverduePart * setting_.stageDistM;
+  if (minDistM_ > 1 && !isOverdue && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
   AnnouncementStage(minDistM_);
 }
 

@@ -25,7 +25,7 @@ const std::u16string& SmallestArea(const AddressSearchState& address) {
 
 }  // namespace
 
-// Charts. A row's id is its chart and 1.
+// Charts. A row's id is 1 more than the number that its chart had when the list was filled.
 
 ChartListDlg::ChartListDlg(TrDialog* owner, Mode mode, std::u16string_view countryFile)
     : SearchListDlg(owner, mode == Mode::kCountries ? u"SearchAddr_countryDlg" : u"SearchAddr_regionDlg"),
@@ -40,8 +40,10 @@ ListExit ChartListDlg::Fill() {
   const int parent = isCountries ? ChartRecord::kTopLevel : country == -1 ? ChartRecord::kDetached : country;
   SEngineListSource& rows = *List().GetSource();
   bool hasDetached = false;
+  paths_.clear();
   for (int chart = 0; chart < maps->GetChartCount(); ++chart) {
     const ChartRecord& record = *maps->GetChart(chart);
+    paths_.push_back(record.path);
     if (!record.IsUsable() || record.Has(ChartRecord::kGeneralMap)) continue;
     hasDetached = hasDetached || record.parent == ChartRecord::kDetached;
     if (record.parent != parent) continue;
@@ -63,7 +65,11 @@ ListExit ChartListDlg::Fill() {
 }
 
 std::optional<int> ChartListDlg::GetChosenChart() const {
-  return GetChosenRow() ? std::optional(static_cast<int>(GetChosenRow()->id) - 1) : std::nullopt;
+  if (!GetChosenRow()) return std::nullopt;
+  const int listed = static_cast<int>(GetChosenRow()->id) - 1;
+  if (listed == kNoCountry) return kNoCountry;
+  const int chart = GetApp().FindChartByName(paths_[listed]);
+  return chart != -1 ? std::optional(chart) : std::nullopt;
 }
 
 // Towns and streets

@@ -13,7 +13,7 @@ public:
   // Without a country's file the regions are those of no country.
   ChartListDlg(TrDialog* owner, Mode mode, std::u16string_view countryFile = {});
 
-  // Nothing when no row was chosen.
+  // The number that the chart has now. Nothing when no row was chosen, or its chart is gone.
   std::optional<int> GetChosenChart() const;
 
 private:
@@ -21,6 +21,8 @@ private:
 
   const Mode mode_;
   const std::u16string countryFile_;
+  // A chart that is installed while the list is open renumbers the others, so they are found again by their files.
+  std::vector<std::u16string> paths_;
 };
 
 class TownListDlg final : public ObjectListDlg {

@@ -56,17 +56,21 @@ int AskSearchChart(TrDialog* owner, int presentChart) {
   if (!maps) return -1;
   SettingsList items;
   SearchPoiRegionDlg menu(owner);
+  // A chart that is installed while the menu is open renumbers the others, so they are found again by their files.
+  std::vector<std::u16string> paths;
   for (CountryCharts& country : GroupChartsByCountry(*maps)) {
     std::erase_if(country.charts, [maps](int chart) { return !maps->GetChart(chart)->IsUsable(); });
     if (country.charts.empty()) continue;
     SettingsList& charts = items.AddImageList(country.title, {}, true);
     for (const int chart : country.charts) {
-      charts.AddOption(ChartDisplayName(*maps->GetChart(chart)), false).index = chart;
+      charts.AddOption(ChartDisplayName(*maps->GetChart(chart)), false).index = static_cast<int>(paths.size());
+      paths.push_back(maps->GetChart(chart)->path);
       if (chart == presentChart) menu.SetOpenGroup(static_cast<int>(items.Count()) - 1);
     }
   }
   menu.SetItems(items);
   menu.DoModal();
   const TrMenuDialog::Selection chosen = menu.GetSelectedItem();
-  return menu.WasLeft() || chosen.child == -1 ? -1 : chosen.item->children.At(static_cast<size_t>(chosen.child)).index;
+  if (menu.WasLeft() || chosen.child == -1) return -1;
+  return maps->FindChartByName(paths[chosen.item->children.At(static_cast<size_t>(chosen.child)).index]);
 }
