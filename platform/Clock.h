@@ -20,9 +20,9 @@ void SetUtcMicros(int64_t micros);
 int32_t ZoneOffsetSec(int64_t unixSeconds, bool* daylight = nullptr);
 // The moment that a local calendar time means, in seconds since 1970-01-01 UTC. Fields may lie outside their ranges.
 int64_t LocalToUnix(int year, int month, int day, int hour, int minute, int second);
-// Another zone by the machine's name for it ("Europe/Vienna"); empty gives the machine's own.
+// Selects a zone by the machine's name for it, such as "Europe/Vienna". An empty name selects the machine's own.
 void SetZone(const char* name);
-// A zone without summer time, so many minutes east of UTC.
+// Selects a zone without summer time, so many minutes east of UTC.
 void SetFixedZone(int minutesEast);
 
 // A clock that stands still until it is moved. Sleep moves it and returns at once.

@@ -6,14 +6,14 @@
 
 namespace platform {
 
-// The fallback when the file or the line is missing.
+// Returns the fallback when the file or the line is missing.
 std::string DeviceSetting(const char* name, const std::string& fallback = {});
 int DeviceNumber(const char* name, int fallback);
-// The next question reads the file again. SetDeviceRoot calls it.
+// Drops the cached settings, so that the file is read again. SetDeviceRoot calls it.
 void ForgetDeviceSettings();
 
-// A line in the journal, for what leaves the program for the device: "sound <path>", "open <address>". Tests read it.
-// Does nothing when device.ini names no journal.
+// Adds a line to the journal, which records what the program asks of the device, such as "sound <path>" or "open
+// <address>". Tests read it. Nothing happens when device.ini names no journal.
 void Journal(const std::string& line);
 
 }  // namespace platform

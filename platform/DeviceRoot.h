@@ -63,11 +63,11 @@ public:
   Descriptor Open(const std::string& name, int flags, mode_t mode = 0) const;
   // False when there is no such folder.
   bool Locate(const std::string& name, Place& place);
-  // Opens what exists, however it is spelled; the name takes the disk's spelling.
+  // Opens an existing file in whatever case it is spelled, and changes `name` to the disk's spelling.
   Descriptor OpenExisting(std::string& name, int flags);
 
 private:
-  // Folded names of a folder, with the name on the disk.
+  // Maps the case-folded names in a folder to their names on the disk.
   struct Spellings {
     ino_t inode = 0;
     timespec changed = {};
@@ -86,7 +86,8 @@ private:
 
 std::shared_ptr<Root> CurrentRoot();
 
-// The name below the root of a device path; false for one that no file can have. The root itself is the empty name.
+// Converts a device path to a name below the root, which is empty for the root itself. Returns false for an invalid
+// path.
 bool RootName(std::u16string_view path, std::string& name);
 
 }  // namespace platform

@@ -41,11 +41,12 @@ public:
   virtual void ShowPopup(const Picture& picture, int left, int top) = 0;
 };
 
-// What ScreenSize answers when device.ini names no size.
+// Sets the size that ScreenSize returns when device.ini names none.
 void SetDisplaySize(Size size);
 
-// Without a display this is a picture in a file. `mailbox` ends a wait when something arrives there.
+// True when there is a desktop to open a window on. Without one the picture goes to a file.
 bool HasDisplay();
+// Opens a display that is a picture in a file. Its waits end when something arrives on the descriptor `mailbox`.
 std::unique_ptr<Display> OpenOffscreen(int mailbox);
 // Null when the display refuses. When the display server dies later, `onLost` is called on the host thread, from within
 // one of the display's functions, and the process ends when it returns.

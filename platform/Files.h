@@ -33,8 +33,8 @@ using File = std::unique_ptr<std::FILE, CloseFile>;
 // Files are readable by everybody; MakePrivate leaves a file to its owner alone.
 std::FILE* OpenFile(std::u16string_view path, const char* mode);
 bool MakePrivate(std::FILE* file);
-// For saving: an empty file to write and read that no other writer has, in this program or another. Null while somebody
-// else holds it. A leftover of a writer that died is taken over.
+// Opens an empty file for saving, locked against other writers in any program. Returns null while another writer holds
+// it. The leftover of a writer that died is taken over.
 std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate);
 // Returns the size on disk, without data that are still in the stream's buffer.
 uint64_t FileSize(std::FILE* file);
@@ -44,9 +44,9 @@ bool DeleteFile(std::u16string_view path);
 [[nodiscard]] bool MoveFile(std::u16string_view from, std::u16string_view to);
 // Takes the place of `to` in one step: whoever opens `to` finds the old file or the new one, whole.
 [[nodiscard]] bool ReplaceFile(std::u16string_view from, std::u16string_view to);
-// Everything written so far is on the disk, or the answer is false.
+// Returns true once everything written so far is on the disk.
 [[nodiscard]] bool SyncFile(std::FILE* file);
-// One level; false when the folder exists or can't be made.
+// Makes one level of folders. Returns false when the folder exists or can't be made.
 bool MakeFolder(std::u16string_view path);
 
 enum : uint32_t { kReadOnly = 0x01, kHidden = 0x02, kFolder = 0x10, kNormal = 0x80 };
@@ -58,7 +58,7 @@ struct FileEntry {
   int64_t lastWrite = 0;  // UTC, in 100 ns units since 1601-01-01; the same at every look until the file changes
 };
 
-// In the order of the folded names, without "." and "..".
+// Lists a folder in the order of the case-folded names, without "." and "..".
 std::vector<FileEntry> ListFolder(std::u16string_view path);
 // False when there is no such entry.
 bool FindEntry(std::u16string_view path, FileEntry& entry);

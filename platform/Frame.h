@@ -18,11 +18,11 @@ struct Picture {
 // A thread that finds the buffer locked waits only for a copy in memory, never for the display.
 class FrameBuffer {
 public:
-  // Keeps what still fits. What is new shows the colours of the old border; black at first.
+  // Keeps the part of the picture that still fits. New areas repeat the old border's colours, or are black at first.
   void Resize(Size size);
-  // To the same place in the buffer, as far as it reaches.
+  // Copies the rectangle to the same place in the buffer, cut to the buffer's size.
   void Put(const uint16_t* pixels, int stride, PixelRect rect);
-  // The next Take gets everything.
+  // Marks the whole picture as changed for the next Take.
   void Touch();
   // Brings `shown`, which has seen every Take so far, up to date. False when nothing has changed.
   bool Take(Picture& shown, PixelRect& changed);

@@ -28,9 +28,9 @@ public:
   // False when another window has this title.
   bool Open(const std::string& title);
   void Close();
-  // Readable when something waits.
+  // Returns a descriptor that becomes readable when a letter waits.
   int Handle() const { return socket_.Get(); }
-  // What has arrived, in the order in which it was sent.
+  // Returns the letters that have arrived, in the order in which they were sent.
   std::vector<Letter> Collect();
 
 private:

@@ -27,8 +27,8 @@ public:
   void Close();
   bool IsOpen() const;
 
-  // Waits until something arrives, at most that long. The number of bytes; 0 when nothing came in time; -1 when the port
-  // is closed or the device is gone.
+  // Waits for data, at most that long. Returns the number of bytes, 0 on a timeout, and -1 when the port is closed or
+  // the device is gone.
   int Read(void* buffer, size_t size, uint32_t timeoutMs);
 
 private:

@@ -49,10 +49,10 @@ public:
   // What the procedure doesn't want to handle itself: WM_CLOSE destroys the window, WM_SIZE resizes it.
   void DefaultProcedure(uint32_t message, intptr_t w, intptr_t l);
 
-  // Any thread. Does nothing before Create and after Destroy.
+  // Any thread may post. Nothing happens before Create and after Destroy.
   void Post(uint32_t message, intptr_t w = 0, intptr_t l = 0);
 
-  // WM_TIMER with this id at every period from now on.
+  // Sends WM_TIMER with this id once every period from now on.
   void SetTimer(uint32_t id, uint32_t periodMs);
 
   // Handles messages until PostQuit.
@@ -69,15 +69,17 @@ public:
   // While this is on, the screen doesn't go dark when nobody touches it.
   void KeepAwake(bool on);
 
-  // The way the device is held. Turning it swaps the window's sides; false when it can't be turned.
+  // The orientation is the way the device is held. Turning it swaps the window's sides, and fails where that isn't
+  // possible.
   int Orientation() const;
   bool SetOrientation(int code);
 
   // Copies the rectangle out of a picture of 5-6-5 pixels, to the same place in the window. `stride` is the length of a
   // row in pixels; the rectangle lies inside the picture. Any thread; never waits for the display.
   void Present(const uint16_t* pixels, int stride, PixelRect rect);
-  // A small window above all others, until this one comes back to the front. `place` is where it stands on the screen,
-  // by the first call; `pixels` begin at its upper left corner. False when there is no display for it. Any thread.
+  // Shows a small window above all others, until this one comes back to the front. The first call's `place` fixes its
+  // position on the screen; `pixels` begin at its upper left corner. Returns false without a display. Any thread may
+  // call it.
   bool PresentPopup(const uint16_t* pixels, int stride, PixelRect place);
 
 private:
@@ -89,13 +91,13 @@ private:
 Size ScreenSize();
 int ScreenDpi();
 
-// Windows of other programs, by title. Any thread. A message waits in the other window until it is handled; nobody waits
-// for that, only for room when very many are waiting, and then a second at most.
+// These reach the windows of other programs by title, from any thread. A sender doesn't wait for its message to be
+// handled. It waits only when the other's queue is full, and then for a second at most.
 bool FindWindow(const std::string& title);
 // Brings it to the front and sends it WM_ACTIVATE. False when there is no such window.
 bool ActivateWindow(const std::string& title);
 bool SendToWindow(const std::string& title, uint32_t message, intptr_t w, intptr_t l);
-// To every window on the device, our own included.
+// Sends the message to every window on the device, our own included.
 void Broadcast(uint32_t message, intptr_t w, intptr_t l);
 
 // The number of a message that programs know by name, the same in all of them. Letter case doesn't matter.

@@ -53,7 +53,8 @@ public:
     return value;
   }
 
-  // A u32 that counts items of at least itemSize bytes each: more than the rest of the stream can hold is a failure.
+  // Reads a u32 count of items of at least itemSize bytes each. It fails when the rest of the stream can't hold that
+  // many.
   bool ReadCount(uint32_t& count, size_t itemSize);
 
   // Writes a u32 count of UTF-16 units, then the units.
@@ -80,7 +81,7 @@ private:
   std::FILE* file_;
 };
 
-// What both streams over memory share: a place in it, which may be set past the end.
+// The base of both streams over memory. It keeps the position, which may be set past the end.
 class MemoryStream : public ByteStream {
 public:
   bool Read(void* data, size_t size) override;

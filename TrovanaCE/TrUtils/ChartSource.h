@@ -24,10 +24,10 @@ class ChartSource {
 public:
   virtual ~ChartSource() = default;
 
-  // Closes what was open.
+  // Opens a container, after closing the previous one.
   virtual bool Open(std::u16string_view path) = 0;
   virtual void Close() = 0;
-  // The last file opened, kept after Close.
+  // Returns the path of the last file opened, also after Close.
   virtual const std::u16string& GetPath() const = 0;
 
   // Opens a member, which is unpacked as it is read, or returns null when it is missing. The stream must not outlive
@@ -35,9 +35,9 @@ public:
   // time: opening the next ends the previous one.
   virtual std::unique_ptr<jStream> OpenStream(const SourceMember& member) = 0;
 
-  // The whole member in memory, so that every place of it can be reached; it doesn't need the source any more.
+  // Reads the whole member into memory. The stream can seek anywhere and may outlive the source.
   std::unique_ptr<jStream> LoadStream(const SourceMember& member);
-  // False leaves the bytes empty.
+  // On failure the bytes are left empty.
   bool ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes);
   // Writes the member at the file's current position. A member that proves damaged may have been written in part.
   bool ExtractMember(const SourceMember& member, UtilFile& file);

@@ -12,7 +12,7 @@ using ByteSpan = std::span<const uint8_t>;
 // The pieces count as one sequence of bytes.
 Digest DigestPieces(std::span<const ByteSpan> pieces);
 inline Digest DigestBytes(ByteSpan bytes) { return DigestPieces({&bytes, 1}); }
-// The checksum of the digest, which frames carry.
+// Returns the checksum of the bytes' digest, which is what frames carry.
 uint32_t DigestCrc32(ByteSpan bytes);
 
 // The same call with the same seed restores the bytes.

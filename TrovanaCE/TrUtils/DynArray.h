@@ -66,7 +66,7 @@ public:
   const T* end() const { return data_ + count_; }
   T& operator[](uint32_t i) { return data_[i]; }
   const T& operator[](uint32_t i) const { return data_[i]; }
-  // Null past the end.
+  // Returns null for an index past the end.
   const T* At(uint32_t i) const { return i < count_ ? data_ + i : nullptr; }
   T* At(uint32_t i) { return i < count_ ? data_ + i : nullptr; }
 
@@ -129,7 +129,7 @@ bool DynArray<T>::Grow(uint32_t n) {
   if (n <= capacity_ - count_) return true;
   if (n > kMaxRecords - count_) return false;
   if (growCount_ < 255) ++growCount_;
-  // At least half as much again, so that appending one by one stays linear.
+  // The capacity grows by at least half, so that appending one by one takes linear time.
   const uint32_t wanted = std::max(count_ + n, capacity_ + std::max(step_, capacity_ / 2));
   return SetCapacity(std::min(wanted, kMaxRecords));
 }
@@ -166,7 +166,7 @@ T* DynArray<T>::Insert(uint32_t index, uint32_t n, const T* source) {
 
 template <class T>
 T* DynArray<T>::SetAt(uint32_t index, const T& value) {
-  const T copy = value;  // it may be one of the records, which move when the array grows
+  const T copy = value;  // The value may be one of the records, which move when the array grows.
   if (index >= kMaxRecords || (index >= count_ && !Extend(index + 1 - count_))) return nullptr;
   data_[index] = copy;
   return data_ + index;

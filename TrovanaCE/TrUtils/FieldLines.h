@@ -14,7 +14,7 @@
 std::string_view TakeLine(std::string_view& text);
 // There is always one field more than there are separators.
 std::vector<std::string_view> SplitFields(std::string_view line);
-// The finite number that the field begins with, after any blanks.
+// Returns the finite number that the field begins with, after any blanks.
 std::optional<double> NumberOf(std::string_view field);
 
 // Line breaks and the given separators become blanks, and a long text is cut to 255 bytes between two characters.
@@ -22,5 +22,5 @@ std::string TextField(std::u16string_view text, std::u16string_view separators);
 // The same for the first field of a line. A text that begins with '#' gets a blank before it, which reading takes off again.
 std::string FirstField(std::u16string_view text, std::u16string_view separators);
 std::u16string ReadFirstField(std::string_view field, uint32_t codePage);
-// The end of a line: "|latitude|longitude\n", in degrees with eight decimals.
+// Formats the end of a line, "|latitude|longitude\n", in degrees with eight decimals.
 std::string PositionFields(GeoPoint position);

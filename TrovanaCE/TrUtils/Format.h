@@ -27,7 +27,8 @@ public:
 
   using Value = std::variant<int64_t, double, std::u16string_view, std::string_view>;
   const Value& Get() const { return value_; }
-  // Width of an integer as it was passed, so that a negative one prints as unsigned in its own size, or that of an int.
+  // Returns the width of the integer's type, at least that of an int. A negative value prints as unsigned in that
+  // width.
   uint8_t Bytes() const { return bytes_; }
 
 private:
@@ -50,8 +51,8 @@ std::u16string FormatWide(std::u16string_view format, const Args&... args) {
 // anybody may edit.
 std::u16string FillName(std::u16string_view text, std::u16string_view value);
 
-// Results by type; a directive that doesn't fit its result ends the scan. Answers how many were assigned, -1 when the
-// text ends before the first.
+// The scan stores into typed targets, and a directive that doesn't fit its target ends it. It returns how many targets
+// were assigned, or -1 when the text ends before the first.
 using ScanTarget = std::variant<int16_t*, uint16_t*, int32_t*, uint32_t*, int64_t*, uint64_t*, float*, double*,
                                 std::u16string*, std::string*, char16_t*>;
 int ScanEngineWV(std::u16string_view text, std::u16string_view format, std::span<const ScanTarget> targets);

@@ -19,16 +19,17 @@ double GeoDistanceSqM(GeoPoint a, GeoPoint b, double cosLat);
 double MapDistanceSqM(MapPoint a, MapPoint b, double cosLat);
 // Bearing 0 is north, clockwise.
 GeoPoint OffsetPoint(GeoPoint origin, double distanceM, double bearingDeg);
-// A box of twice the radius around the centre, cut at the ends of the coordinates' range. Without a cosine that of the
-// centre's latitude is taken.
+// Returns the square that encloses the circle, cut at the ends of the coordinates' range. Unless a cosine is given,
+// that of the centre's latitude is used.
 MapRect MapBoxAround(MapPoint centre, double radiusM);
 MapRect MapBoxAround(MapPoint centre, double radiusM, double cosLat);
 
-// Where the segment crosses the line; false outside the limits, outside the segment, or when both run the same way.
+// These find where a segment crosses a horizontal or vertical line. They return false when the crossing lies outside
+// the limits or the segment, or when both are parallel.
 bool SegmentXAtY(MapPoint a, MapPoint b, int32_t y, int32_t xmin, int32_t xmax, MapPoint& out);
 bool SegmentYAtX(MapPoint a, MapPoint b, int32_t x, int32_t ymin, int32_t ymax, MapPoint& out);
 
-// 0 outside, 1 on a corner, 2 on an edge, else inside. The ring closes itself.
+// Returns 0 for a point outside, 1 on a corner, 2 on an edge, and more inside. The ring is closed implicitly.
 int PointInPolygon(MapPoint point, std::span<const MapPoint> ring);
-// A line or ring that enters the box, crosses it or encloses it.
+// True when the line or ring enters the box, crosses it or encloses it.
 bool RectTouchesPolygon(const MapRect& rect, std::span<const MapPoint> points);

@@ -28,6 +28,6 @@ static_assert(sizeof(GeoRect) == 32);
 
 GeoRect MapRectToGeoRect(const MapRect& rect);
 
-// Into 0..360, where 360 stays 360; 0 for anything absurd.
+// Brings an angle into 0..360, where 360 stays 360. An absurd value becomes 0.
 double NormalizeDeg360(double degrees);
 bool InLonRange(double lon, double west, double east);

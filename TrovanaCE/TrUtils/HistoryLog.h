@@ -9,13 +9,13 @@
 
 class HistoryLogger {
 public:
-  // withNames: lines carry the caller's name.
+  // With `withNames`, each line carries the caller's name.
   explicit HistoryLogger(bool withNames);
 
   // False when the file can't be written.
   bool BeginSession(std::u16string_view session);
   void EndSession();
-  // The outcome of a step, by error class. True when that is 0.
+  // Logs the outcome of a step by its error class, and returns true when that is 0.
   bool Report(std::u16string_view name, std::u16string_view text, int number, int errorClass);
 
 private:

@@ -16,7 +16,8 @@ public:
 
   // These leave the colour itself as it is.
   uint32_t ToRgbScaled(double lightFactor, double satFactor) const;
-  // Turns the hue by parts of the circle and moves the lightness that part of its way to white, below 0 to black.
+  // Turns the hue by a fraction of the circle, and moves the lightness by a fraction of its way to white, or to black
+  // when that is negative.
   uint32_t ToRgbAdjusted(double hueShift, double lightAdjust, double satFactor) const;
 
 private:

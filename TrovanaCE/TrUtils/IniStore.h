@@ -20,7 +20,7 @@ public:
   // loaded first, become the new settings.ini with the next save. A file that is bound already isn't read again; the
   // answer is then whether anything was ever loaded.
   bool Open(std::u16string_view fileName);
-  // False for a missing, empty or malformed file, and nothing changes.
+  // Returns false, and changes nothing, when the file is missing, empty or malformed.
   bool Load();
   // True when nothing had to be saved or the file is in place.
   [[nodiscard]] bool Save();
@@ -28,13 +28,13 @@ public:
   // file.
   bool HoldsFile() const { return holdsFile_; }
 
-  // By C's rules for "%i": 0x10 and 010 are 16 and 8, and what is no number is 0.
+  // Numbers are read as by C's "%i": 0x10 is 16, 010 is 8, and any other text is 0.
   int64_t GetInt(std::u16string_view key, int64_t fallback) const;
   bool GetBool(std::u16string_view key, bool fallback) const;
   std::u16string GetString(std::u16string_view key, std::u16string_view fallback) const;
-  // Stored in whole millionths.
+  // The value is stored in whole millionths.
   double GetMicroDeg(std::u16string_view key, double fallback) const;
-  // Under the two keys with "_lat" and "_lon" behind; a fallback comes back in whole millionths too.
+  // A point is stored under two keys that end in "_lat" and "_lon". A fallback is cut to whole millionths too.
   GeoPoint GetPoint(const std::u16string& key, GeoPoint fallback) const;
 
   void SetInt(std::u16string_view key, int64_t value);
@@ -53,9 +53,9 @@ private:
   Entries entries_;
   std::u16string path_;
   bool dirty_ = false;
-  bool loaded_ = false;     // from any file
-  bool holdsFile_ = false;  // from the one at the path, or saved there
-  bool damaged_ = false;    // what lies at the path was refused and isn't ours to overwrite
+  bool loaded_ = false;     // Some file has been loaded.
+  bool holdsFile_ = false;  // The entries were loaded from the bound file or saved to it.
+  bool damaged_ = false;    // The bound file was refused, so it must be kept before the next save.
 };
 
 // These shortcuts work on the program's one store.

@@ -4,7 +4,7 @@
 
 #include "TrUtils/MapTypes.h"
 
-// What a device with such a panel hands in at the start.
+// A device that has such a keyboard hands in an implementation of this at the start.
 class SoftPanel {
 public:
   virtual ~SoftPanel() = default;
@@ -22,7 +22,7 @@ public:
   // Where the panel goes when it is shown next; an empty rectangle leaves it where the device puts it.
   void SetRect(const MapRect& rect) { wanted_ = rect; }
   bool Show();
-  // True also when nothing was shown. The panel goes back to its first place.
+  // Hides the panel and moves it back to its first place. It also returns true when nothing was shown.
   bool Hide();
 
 private:

@@ -12,6 +12,6 @@ void XorWithKey32(const MapKey& key, uint8_t* data, size_t size);
 void XorWithKey31(const MapKey& key, uint8_t* data, size_t size);
 void XorWithKeyByte(const MapKey& key, uint8_t* data, size_t size);
 
-// The key of one block, derived from the base key and the block's number or from other bytes.
+// These derive the key of one block from the base key and the block's number, or from other bytes.
 void ScrambleKeyMix(MapKey& key, uint32_t value);
 void ScrambleKeyMixBytes(MapKey& key, const uint8_t* bytes, size_t count);

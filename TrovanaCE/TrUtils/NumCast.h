@@ -16,7 +16,7 @@ Int SaturateCast(double value) {
   return static_cast<Int>(value);
 }
 
-// To the nearest, halves away from zero, and stops at the type's ends.
+// Rounds to the nearest, halves away from zero, and stops at the type's ends.
 template <class Int>
 Int RoundCast(double value) {
   return SaturateCast<Int>(std::round(value));

@@ -112,13 +112,13 @@ using ClientIdentity = std::array<char, 16>;
 // Coordinates travel as integers of this size.
 constexpr double kWireUnitsPerDegree = (1 << 25) / 360.0;
 
-// The bytes of a list of wire records.
+// Returns the bytes of a list of wire records.
 template <class Record>
 ByteSpan BytesOf(std::span<const Record> records) {
   return {reinterpret_cast<const uint8_t*>(records.data()), records.size_bytes()};
 }
 
-// The whole records that the bytes hold.
+// Returns the whole records that the bytes hold, and ignores a partial one at the end.
 template <class Record>
 std::vector<Record> RecordsOf(ByteSpan bytes) {
   std::vector<Record> records(bytes.size() / sizeof(Record));
@@ -154,7 +154,7 @@ private:
   struct Field {
     FieldId id;
     FieldKind kind;
-    uint64_t value;  // For the kinds that have data, where those begin in data_.
+    uint64_t value;  // For the kinds that have data, this is their offset in data_.
   };
   OutgoingMessage& Data(FieldId id, FieldKind kind, std::initializer_list<ByteSpan> pieces);
 
@@ -188,11 +188,11 @@ struct OnlineMessage {
   GeoPoint Position() const;                                             // unset unless both coordinates are there
 };
 
-// A packet of encoded messages.
+// Builds a packet from encoded messages.
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages);
 // True for a packet that has a whole head and reports no error.
 bool IsAcceptingPacket(ByteSpan packet);
-// All zero for a packet that is too short to have one.
+// The identity is all zero when the packet is too short to have one.
 ClientIdentity IdentityOfPacket(ByteSpan packet);
 // Hands over the messages in their order, up to the first damaged one. False for a packet that reports an error, has no
 // messages or has a damaged one.

@@ -14,8 +14,8 @@ public:
   static std::unique_ptr<PackedReader> Open(std::unique_ptr<jStream> source);
 
   bool IsSeekable() const override { return false; }
-  uint32_t Size() const override { return size_; }  // unpacked, as the header claims
-  bool Seek(uint32_t position) override;            // only to the start, or to where it stands
+  uint32_t Size() const override { return size_; }  // This is the unpacked size that the header claims.
+  bool Seek(uint32_t position) override;            // Only the start and the current position can be reached.
   uint32_t Tell() const override { return position_; }
   size_t Read(void* buffer, size_t size) override;
 

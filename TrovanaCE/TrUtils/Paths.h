@@ -34,8 +34,8 @@ std::u16string WithExtension(std::u16string_view path, std::u16string_view exten
 std::u16string WithFile(std::u16string_view path, std::u16string_view file);
 std::u16string WithSeparator(std::u16string_view path);
 
-// A name that came from an archive or a server, below the folder. Empty when it has a drive, a "..", or anything else
-// that would leave the folder.
+// Returns the path below the folder for a name that came from an archive or a server. The result is empty when the name
+// has a drive, a "..", or anything else that would leave the folder.
 std::u16string ResolveBelow(std::u16string_view folder, std::u16string_view name);
 
 struct FileRecord {
@@ -46,12 +46,13 @@ struct FileRecord {
 
   bool IsFolder() const { return attributes & 0x10; }
 };
-// Entries whose name ends with what stands behind the mask's last '*' (any case) and begins with what stands before it.
+// Lists the entries whose names begin with the text before the mask's last '*' and end with the text after it, in any
+// case.
 std::vector<FileRecord> ListFiles(std::u16string_view folder, std::u16string_view mask = u"*");
 bool GetFileRecord(std::u16string_view path, FileRecord& out);
 bool MatchFileMask(std::u16string_view mask, std::u16string_view name);
 
 enum class FindKind { kFiles, kFolders, kBoth };
-// Full paths with lower-cased names; what lies in sub-folders comes first. Folders that begin with a dot are passed over.
+// Returns full paths with lower-cased names, those in sub-folders first. Folders that begin with a dot are skipped.
 std::vector<std::u16string> FindFilesRecursive(std::u16string_view folder, std::u16string_view mask, FindKind kind,
                                                bool recurse);

@@ -32,7 +32,7 @@ public:
   const Entry* FindW(std::u16string_view key) const { return const_cast<StringDict*>(this)->FindW(key); }
   const Entry* FindA(std::string_view key) const { return const_cast<StringDict*>(this)->FindA(key); }
 
-  // Many UTF-16 keys at once: append them all, then sort. Nothing may be looked up in between.
+  // To add many UTF-16 keys quickly, append them all and then sort. Nothing may be looked up in between.
   uint32_t AppendUnsorted(std::u16string_view key, uint32_t value);
   void SortEntries();
 
@@ -44,10 +44,10 @@ public:
   Entry* At(uint32_t index) { return entries_.At(index); }
   const Entry* At(uint32_t index) const { return entries_.At(index); }
 
-  // Empties it for further use.
+  // Empties the dictionary, which can then be filled again.
   void Free();
 
-  // The flat arrays, for those that store them.
+  // These expose the flat arrays to code that stores them in files.
   DynArray<Entry>& Entries() { return entries_; }
   const DynArray<Entry>& Entries() const { return entries_; }
   DynArray<char16_t>& WideChars() { return wideChars_; }

@@ -20,19 +20,19 @@ struct TimeParts {
 int64_t TimeNow();
 TimeParts UnixToUtc(int64_t seconds);
 TimeParts UnixToLocal(int64_t seconds);
-// The fields may lie outside their ranges: month 13 is January. -1 before 1970.
+// The fields may lie outside their ranges: month 13 is January of the next year. Returns -1 for a time before 1970.
 int64_t LocalToUnix(const TimeParts& local);
 int64_t UtcToUnix(const TimeParts& utc);
 
-// Local now.
+// Returns the current local time.
 TimeParts NowLocal();
-// Minutes to add to UTC for local time now.
+// Returns the minutes by which local time is ahead of UTC at present.
 int TimeZoneBiasMin();
 
 double OleNow();  // UTC
 double UnixToOle(int64_t seconds);
 int64_t OleToUnix(double date);
-// All zero before 1970.
+// All fields are zero for a date before 1970.
 TimeParts OleDateToParts(double date);
-// Last write, UTC, to the minute; 0 when the file is missing.
+// Returns the time of the file's last write, in UTC and to the minute, or 0 when the file is missing.
 double FileOleTime(std::u16string_view path);

@@ -23,9 +23,10 @@ public:
   // Each of these first closes the open file. Without a path it uses the previous one.
   bool OpenRead(std::u16string_view path = {});
   enum Access { kEverybody, kOwnerOnly };
-  bool OpenWrite(std::u16string_view path = {}, Access access = kEverybody);  // whole, put in place by Close
-  bool OpenUpdate(std::u16string_view path = {});                             // an existing file, in place
-  bool OpenAppend(std::u16string_view path = {});                             // logs and tracks
+  // Writes a whole new file, which Close puts in place.
+  bool OpenWrite(std::u16string_view path = {}, Access access = kEverybody);
+  bool OpenUpdate(std::u16string_view path = {});  // Changes an existing file in place.
+  bool OpenAppend(std::u16string_view path = {});  // Logs and tracks are written this way.
   [[nodiscard]] bool Close();
   // Gives up what was written; the old file stays.
   void Discard();
@@ -54,7 +55,7 @@ private:
   bool failed_ = false;
 };
 
-// The whole file; false when it can't be read.
+// Reads the whole file, and returns false when that fails.
 bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out);
 // Saves the bytes as a whole file. A failure is logged, and leaves the old file.
 [[nodiscard]] bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,

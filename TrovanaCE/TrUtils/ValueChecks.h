@@ -6,10 +6,10 @@
 #include "TrUtils/ErrorLog.h"
 
 inline bool IsValidNonNegative(double value) { return value >= 0 && value < DBL_MAX; }
-// In degrees: up to three turns, since sums may run past the date line.
+// Accepts degrees of up to three turns, since sums may run past the date line.
 inline bool IsValidCoordinate(double value) { return value >= -1080 && value <= 1080; }
 
-// For values that should be in range: others are noted in the error log. What is not a number becomes the lower bound.
+// Clamps a value that should already be in range, and logs one that isn't. NaN becomes the lower bound.
 inline double ClampDouble(double value, double low, double high) {
   if (value >= low && value <= high) return value;
   LogText("MBe");

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// -1, 0 or 1 after lower-casing by the full case table.
+// Returns -1, 0 or 1, comparing after lower-casing by the full case table.
 int WStringICmp(std::u16string_view a, std::u16string_view b);
 
 void WStringTrim(std::u16string& s);  // blanks and tabs
@@ -14,11 +14,12 @@ std::u16string_view Trimmed(std::u16string_view s);
 int WStringReplaceChar(std::u16string& s, char16_t from, char16_t to);
 int WStringReplaceAll(std::u16string& s, std::u16string_view from, std::u16string_view to);
 
-// The next run of characters outside the set, from position on; empty, and position -1, when there is none.
+// Returns the next run of characters that aren't delimiters, from `position` on. When there is none, the result is
+// empty and the position -1.
 std::u16string WStringNextToken(std::u16string_view s, std::u16string_view delimiters, size_t& position);
 // Keeps empty pieces between separators, drops an empty last one.
 std::vector<std::u16string> WStringSplit(std::u16string_view s, std::u16string_view separator);
-// "k=v=w" at "=" gives k and v; without a separator everything is after.
+// Splitting "k=v=w" at "=" gives k and v. Without a separator the whole text goes into `after`.
 void WStringSplitAt(std::u16string_view s, std::u16string_view separator, std::u16string& before,
                     std::u16string& after);
 
@@ -27,9 +28,9 @@ std::u16string_view WStringBetween(std::u16string_view s, char16_t first, char16
 std::u16string_view WStringAfterLast(std::u16string_view s, char16_t c);
 std::u16string_view WStringBeforeLast(std::u16string_view s, char16_t c);
 
-// For texts that become fields of a line: separators, line breaks and NULs turn into blanks.
+// Prepares a text to be a field of a line: separators, line breaks and NULs become blanks.
 std::u16string CleanField(std::u16string_view text, std::u16string_view separators);
 
-// Whole UTF-16 files with a byte order mark.
+// These read and write whole UTF-16 files with a byte order mark.
 bool ReadUtf16File(std::u16string& out, std::u16string_view path);
 [[nodiscard]] bool WriteUtf16File(std::u16string_view text, std::u16string_view path);

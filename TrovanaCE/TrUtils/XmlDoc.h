@@ -24,7 +24,7 @@ public:
   // Null when absent.
   const std::u16string* Find(std::u16string_view name) const;
   std::u16string_view GetString(std::u16string_view name, std::u16string_view fallback = {}) const;
-  // The value read as "%d"; the fallback when it is absent or no number.
+  // Reads the value as "%d" does. Returns the fallback when the attribute is absent or no number.
   int32_t ScanInt(std::u16string_view name, int32_t fallback = 0) const;
   void Set(std::u16string_view name, std::u16string_view value);
   void Clear() { entries_.clear(); }
@@ -52,10 +52,10 @@ public:
   // folder is used while the entry stays the same, and written when it doesn't. A syntax error is logged; after any
   // failure the document is empty. The name is kept.
   bool Load(std::u16string_view name);
-  // XML text instead of an entry.
+  // Parses XML text instead of loading an entry.
   bool LoadText(std::u16string_view text);
   bool IsLoaded() const { return !tree_.Empty(); }
-  // Loads it again after Clear.
+  // Loads the document again if Clear has freed it.
   bool EnsureLoaded() { return IsLoaded() || (!fileName_.empty() && Load(fileName_)); }
   // Frees the tree; the name and the overrides stay.
   void Clear();
@@ -104,9 +104,9 @@ private:
   struct Cursor {
     int32_t node = XmlTree::kNone;
     std::vector<int32_t> positions;
-    std::vector<FindState> path;  // the searches of the levels above
-    FindState last;               // led to the node
-    FindState left;               // led to the child that the cursor just came back from
+    std::vector<FindState> path;  // These are the searches of the levels above.
+    FindState last;               // This search led to the current node.
+    FindState left;               // This search led to the child that the cursor has just left.
   };
 
   std::u16string CachePath() const;

@@ -40,7 +40,7 @@ public:
   // --- Reading documents (XmlParser.cpp). False for the first error; `line` takes the line that was reached, from 1.
   // What was read up to an error stays in the tree: clear it. The index has to be built again.
   bool ParseText(std::u16string_view text, std::u16string_view docName, int32_t* line = nullptr);
-  // A UTF-16 file with a byte order mark.
+  // Parses a UTF-16 file with a byte order mark.
   bool LoadFile(std::u16string_view path, std::u16string_view docName, int32_t* line = nullptr);
 
   // --- Walking
@@ -59,14 +59,15 @@ public:
     const Node* record = At(node);
     return record ? Linked(node, record->nextSibling, record->parent) : kNone;
   }
-  // The node before, when it has the same parent: an element without attributes, or the last attribute of one.
+  // Returns the preceding node if it has the same parent. That is an element without attributes, or an element's last
+  // attribute.
   int32_t PrevSibling(int32_t node) const;
   // The next attribute of the same element. An element is its own first attribute.
   int32_t NextAttr(int32_t node) const;
 
   std::u16string_view TagName(int32_t node) const;
   std::u16string_view AttrName(int32_t node) const;
-  // Null when there is none, or when it was turned into a number.
+  // The view is null when the node has no value, or when that was turned into a number.
   std::u16string_view Value(int32_t node) const;
 
   // Children by name, without regard to case. n counts from 0.
@@ -86,21 +87,21 @@ public:
   bool TypeDouble(std::initializer_list<std::u16string_view> names) { return TypeValues(kDouble, names); }
 
   bool GetTypedValue(int32_t node, TypedValue& out) const;
-  // An attribute of the element, when it has the type of `out`: int32_t, double or std::u16string_view.
+  // Reads an attribute of the element, if it has the type of `out`: int32_t, double or std::u16string_view.
   template <class T>
   bool GetAttrTypedValue(int32_t element, std::u16string_view name, T& out) const;
   // Replaces a number by one of the same type, and counts as a change of the tree.
   bool SetTypedValue(int32_t node, const TypedValue& value);
 
-  // A word for the caller on each node, -1 until it is set.
+  // Each node has one word for the caller's use, which is -1 until it is set.
   bool SetUserData(int32_t node, uint32_t word);
   uint32_t GetUserData(int32_t node) const;
   void ResetUserData();
 
   // --- Looking up, without regard to case and nesting
   bool BuildIndex();
-  // A node of this document, element, attribute and value; without a value, or without an attribute, whatever sorts
-  // first. An attribute that was typed is looked up by its number.
+  // Finds a node by document, element, attribute and value. When the value or the attribute is left out, the match that
+  // sorts first is returned. An attribute that was typed is looked up by its number.
   int32_t FindByPath(std::u16string_view doc, std::u16string_view tag, std::u16string_view attr = {},
                      const TypedValue& value = {}) const;
   // The element that holds the node which FindByPath finds. An element at node 0 is not found.
@@ -117,7 +118,7 @@ public:
   // Tells versions of the source apart; -1 when nobody set it. Travels with the cache file.
   uint32_t Stamp() const { return stamp_; }
   void SetStamp(uint32_t stamp) { stamp_ = stamp; }
-  // How often a typed value was set.
+  // Counts how often a typed value was set.
   uint32_t ModCount() const { return modCount_; }
   bool FromCache() const { return fromCache_; }
   uint32_t Checksum() const;
@@ -155,7 +156,7 @@ private:
     const Node* target = At(link);
     return link > node && target && target->parent == parent ? link : kNone;
   }
-  // The position of the name; kNoLink for one that is too long, and when the pool is full.
+  // Returns the name's position in the pool, or kNoLink when the name is too long or the pool is full.
   static uint16_t AddName(StringDict& names, std::u16string_view name);
   bool TypeValues(NumberFormat format, std::initializer_list<std::u16string_view> names);
   TypedValue ValueOf(const Node& node) const;
@@ -176,8 +177,8 @@ private:
   DynArray<char16_t> docNames_;
   DynArray<uint16_t> index_;  // all nodes, sorted by BuildIndex
   DynArray<uint8_t> typedValues_;
-  // What the arrays above are views of: nodes and values of a parsed tree, all of a compacted one. It comes from the
-  // ordinary heap, which keeps its pages: skins are freed and loaded again while the program runs.
+  // The arrays above are views of this block: the nodes and values of a parsed tree, and all of a compacted one. It
+  // comes from the ordinary heap, which keeps its pages, since skins are freed and loaded again while the program runs.
   std::unique_ptr<uint32_t[]> block_;
 };
 

@@ -27,7 +27,7 @@ public:
   const std::u16string& GetPath() const override { return path_; }
   std::unique_ptr<jStream> OpenStream(const SourceMember& member) override;
 
-  // Null when there is none. Entries are valid until the next operation that isn't const.
+  // Returns null when there is no such entry. Entries are valid until the next operation that isn't const.
   const ZipEntry* FindEntry(std::string_view name) const;
   // In the archive's order. Names above 255 bytes are left out.
   const std::vector<ZipEntry>& Entries() const { return entries_; }
@@ -44,8 +44,8 @@ private:
   bool EndStream();
 
   void* zip_ = nullptr;  // minizip's handle
-  bool reopen_ = false;  // closed by an error of the device
-  uint32_t stream_ = 0;  // the number of the stream that may read
+  bool reopen_ = false;  // A device error has closed the file.
+  uint32_t stream_ = 0;  // Only the stream with this number may read.
   std::u16string path_;
   std::vector<ZipEntry> entries_;
   std::vector<uint32_t> byName_;

@@ -1,4 +1,4 @@
-// Reading the pixels of a bitmap's row, whatever their format. For the bitmap code's own use.
+// Reads the pixels of a bitmap's row, whatever their format. Only the bitmap code uses it.
 #pragma once
 
 #include <bit>
@@ -10,16 +10,16 @@
 constexpr jBitmap::Channels kSurfaceChannels{kBlueMask, kGreenMask, kRedMask};
 constexpr jBitmap::Channels kChannels555{0x001F, 0x03E0, 0x7C00};
 
-// The bits of one channel, moved to the top of a byte.
+// Returns the bits of one channel, moved to the top of a byte.
 constexpr uint32_t TopBits(uint32_t word, uint32_t mask) { return (word & mask) << 16 >> (8 + std::bit_width(mask)); }
 
-// The low bits repeat the high ones, so that white stays white.
+// Widens a channel to a byte. The low bits repeat the high ones, so that white stays white.
 constexpr uint32_t ChannelByte(uint32_t word, uint32_t mask) {
   const uint32_t top = TopBits(word, mask);
   return top | top >> std::popcount(mask);
 }
 
-// The bits of a colour that a pixel can have.
+// Returns the bits of a colour that a pixel of this format can represent.
 constexpr uint32_t ColorBits(const jBitmap::Channels& channels) {
   return TopBits(0xFFFF, channels.blue) << 16 | TopBits(0xFFFF, channels.green) << 8 | TopBits(0xFFFF, channels.red);
 }
@@ -29,7 +29,7 @@ constexpr uint32_t WordToColor(uint32_t word, const jBitmap::Channels& channels)
          ChannelByte(word, channels.red);
 }
 
-// A pixel of 1, 2, 4 or 8 bits. They follow each other from the top of a byte.
+// Reads a palette index of 1, 2, 4 or 8 bits. The leftmost pixel lies in the top bits of a byte.
 inline uint8_t IndexAt(const uint8_t* row, int x, int bits) {
   const size_t bit = static_cast<size_t>(x) * static_cast<size_t>(bits);
   return static_cast<uint8_t>(row[bit / 8] >> (8 - bits - static_cast<int>(bit % 8)) & ((1 << bits) - 1));
@@ -41,7 +41,7 @@ inline uint16_t WordAt(const uint8_t* row, int x) {
   return word;
 }
 
-// Gives put(i, colour) for i = 0 to count - 1; column() answers each pixel's place in the row, one after another.
+// Calls put(i, colour) for i = 0 to count - 1. Each call of column() returns the source column of the next pixel.
 template <class Column, class Put>
 void ReadColors(const jBitmap& bitmap, int y, int count, Column&& column, Put put) {
   const uint8_t* row = bitmap.GetRow(y);
@@ -61,7 +61,7 @@ void ReadColors(const jBitmap& bitmap, int y, int count, Column&& column, Put pu
   }
 }
 
-// One pixel after another.
+// Returns a column source that steps through the row one pixel at a time.
 inline auto FromColumn(int x) {
   return [x]() mutable { return x++; };
 }

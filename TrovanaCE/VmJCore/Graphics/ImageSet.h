@@ -1,8 +1,8 @@
 // The named images that the map is drawn with: one set for the icons, another for the textures.
 //
-// They come from the language pack as they are asked for and stay decoded, each under a small number, which the map's
-// styles remember. A set reads from a folder that suits the screen and from a common one. When the folder changes, or
-// day and night, the set is emptied: all its numbers are void, and who keeps some asks again by name.
+// Images are read from the language pack on demand and stay decoded, each under a small id, which the map's styles
+// remember. A set reads from a folder that suits the screen and from a common one. A change of folder or between day
+// and night empties the set: all ids become invalid, and their holders look the images up by name again.
 //
 // Core thread only.
 #pragma once
@@ -28,20 +28,19 @@ constexpr int kNightPalette = 2;
 
 class ImageSet {
 public:
-  // Null for a number that isn't, or is no longer, in the set.
+  // Returns null for an id that isn't, or is no longer, in the set.
   ImageSlot Find(int32_t id) const;
-  // Null when there is no such image, or none that can be read; the id stays as it was.
+  // Returns null, and leaves the id unchanged, when the image is missing or unreadable.
   ImageSlot Load(std::u16string_view name, int32_t& id);
   void Clear();
 
-  // Where images come from. Each tells whether the set was emptied for that. The archive must outlive the set or its
-  // next folder.
-  // The scale is that of the screen's pixels; the level that follows from it may be shifted.
+  // These choose the folder that images come from, and return true when that emptied the set. The archive must stay
+  // open until the next choice. The size level follows from the scale of the screen's pixels, shifted by `levelOffset`.
   bool ChooseIconFolder(ChartSource* archive, int paletteMode, double iconScale, int levelOffset);
   bool ChooseTextureFolder(ChartSource* archive, int paletteMode, int width, int height);
   bool SetFolders(ChartSource* archive, int paletteMode, std::string_view first, std::string_view second);
 
-  int GetLevel() const { return level_; }  // of sizes, 0 to 3; -1 until a folder was chosen
+  int GetLevel() const { return level_; }  // The size level is 0 to 3, or -1 until a folder was chosen.
 
 private:
   bool ReadBitmap(std::string_view folder, std::u16string_view name, jBitmap& bitmap);
@@ -52,8 +51,9 @@ private:
   ChartSource* archive_ = nullptr;
   std::string firstFolder_;
   std::string secondFolder_;
-  StringDict ids_;  // by name
+  StringDict ids_;  // Maps an image's name to its id.
   std::vector<ImageSlot> images_;
-  std::map<std::u16string, jBitmap, std::less<>> masks_;  // by their digits; empty where there is none
+  // The key is the mask's number. A mask that is missing is kept as an empty bitmap.
+  std::map<std::u16string, jBitmap, std::less<>> masks_;
   std::vector<uint8_t> file_;
 };

@@ -1,12 +1,12 @@
 // What the map is drawn on: a picture of the screen's size that knows how large a millimetre is, with the images, fonts
 // and drawing operations that the map's styles need.
 //
-// The program has two: the view draws into one, the other is what the screen shows. Styles are drawn in two steps,
-// since labels make room for each other: measuring places a style at its point and tells its box, drawing draws it
-// there. Both keep what they find out in the style, so a style that is used again finds its image by number; an image
-// that is missing is looked for only once.
+// The program has two: the view draws into one, and the other keeps a copy of the last complete map. Styles are drawn
+// in two steps, since labels make room for each other: measuring places a style at its point and gives its box, and
+// drawing draws it there. Both store what they find out in the style, so a style that is used again finds its image by
+// id, and a missing image is looked for only once.
 //
-// Core thread only. There is always something to draw on, and once warmed up nothing allocates.
+// Core thread only. A device always has a surface, and drawing allocates nothing once its buffers have grown.
 #pragma once
 
 #include <memory>
@@ -23,10 +23,10 @@ class MapOutputDevice {
 public:
   MapOutputDevice();
 
-  // Makes a new picture, when the screen's size is known or has changed. False, and the old one stays, when there is no
-  // memory for it. The work space must outlive the device.
+  // Makes a new surface when the screen's size is known or has changed. When memory runs out it returns false and keeps
+  // the old one. The work space must outlive the device.
   bool Init(const WorkSpace& workSpace, int width, int height, double pixelsPerMm);
-  // A size in inches, 2 to 50, that counts instead of the measured density; others are refused.
+  // Overrides the measured density with a diagonal of 2 to 50 inches. Any other size is refused.
   bool SetScreenDiagonal(double inches);
   double GetScreenDiagonal() const;  // inches
 
@@ -35,7 +35,7 @@ public:
   int GetHeight() const { return graphics_->GetHeight(); }
   double MmToPixels(double mm) const { return mm * pixelsPerMm_; }
   double GetPixelsPerMm() const { return pixelsPerMm_; }
-  // How many millimetres the size unit of letters and symbols is.
+  // Sets the length in millimetres of the unit in which letters and symbols are sized.
   void SetUnitScale(double mm) { unitScale_ = mm * pixelsPerMm_; }
   int GetIconLevel() const { return icons_ ? icons_->GetLevel() : -1; }
 
@@ -50,19 +50,20 @@ public:
   // ---- Symbols, icons and texts, each placed first and then drawn
   void MeasureLabel(ScreenPoint anchor, SymbolStyle& symbol) const;
   void DrawLabel(const SymbolStyle& symbol);
-  void MeasureIcon(ScreenPoint anchor, IconStyle& icon) const;  // the middle of its lower edge lies on the point
+  // The middle of the icon's lower edge lies on the anchor.
+  void MeasureIcon(ScreenPoint anchor, IconStyle& icon) const;
   void DrawIcon(const IconStyle& icon);
-  void DrawImageItem(const IconStyle& icon, const jBitmap& bitmap);  // another bitmap in the icon's place
-  // The shift moves the text from its point, besides the style's own offset. An icon of this size at the point is made
-  // room for.
+  void DrawImageItem(const IconStyle& icon, const jBitmap& bitmap);  // Draws another bitmap in the icon's place.
+  // The shift moves the text from its anchor, in addition to the style's own offset. The text keeps clear of an icon of
+  // the given size at the anchor.
   void PlaceText(ScreenPoint anchor, ScreenPoint shift, TextStyle& style, std::u16string_view text, TextSize icon = {});
   void DrawText(const TextStyle& style, std::u16string_view text);
 
   // ---- Textures: of the sky, and of the walls of the 3D scene
   void MeasureTextureIcon(ScreenPoint anchor, IconStyle& texture) const;
-  void DrawTexture(const IconStyle& texture);  // its part
+  void DrawTexture(const IconStyle& texture);  // Draws the part of the texture that the style selects.
   bool PrepareTexture(TextureRef& texture) const;
-  std::optional<uint32_t> GetTextureColorTop(IconStyle& texture) const;  // at the left edge
+  std::optional<uint32_t> GetTextureColorTop(IconStyle& texture) const;  // The colour is sampled at the left edge.
   std::optional<uint32_t> GetTextureColorBottom(IconStyle& texture) const;
 
   // ---- Lines and areas. The first three leave anti-aliasing off.
@@ -70,7 +71,7 @@ public:
   void FillPolygon(const ScreenPolygon& polygon);
   // Repeats the character over the area. Gives up after a tenth of a second.
   void DrawAreaLabels(const AreaStyle& area, const ScreenPolygon& polygon);
-  // In the graphics' colour and whole pixels of line width, 2 or more, with smooth edges. Both ends reach a pixel further.
+  // Draws with smooth edges in the context's colour and line width, at least 2 pixels. Both ends reach a pixel further.
   void DrawWideSegment(double x1, double y1, double x2, double y2);
 
   // ---- Plain shapes
@@ -95,6 +96,6 @@ private:
   ImageSet* icons_ = nullptr;
   ImageSet* textures_ = nullptr;
   double pixelsPerMm_ = 3;
-  double unitScale_ = 25.4 / 72;  // pixels in a size unit
-  double diagonalInches_ = 0;     // when that was set
+  double unitScale_ = 25.4 / 72;  // This many pixels make one size unit.
+  double diagonalInches_ = 0;     // The diagonal is 0 unless SetScreenDiagonal has set it.
 };

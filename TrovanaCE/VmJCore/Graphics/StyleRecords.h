@@ -28,8 +28,8 @@ struct StyleColors {
   bool operator==(const StyleColors&) const = default;
 };
 
-// Where the device put something: the given point, the way from there to where drawing starts, and the box around it,
-// which is tested against other things on the map.
+// Where the device placed something: its anchor, the offset from there to where drawing starts, and the bounding box,
+// which is tested for overlap with other things on the map.
 struct PlacedBox {
   ScreenPoint anchor = {};
   ScreenPoint shift = {};
@@ -45,21 +45,21 @@ struct SymbolStyle {
   ScreenPoint offset = {};
   StyleColors colors = {};
   StyleColors nightColors = {};
-  int32_t margin = 0;  // of the box around the symbol
+  int32_t margin = 0;  // The symbol's box is this much larger on each side.
 
-  PlacedBox placed = {};  // by MeasureLabel
+  PlacedBox placed = {};  // MeasureLabel fills this in.
 };
 
 // A bitmap that stands on its point.
 struct IconStyle {
   static constexpr int32_t kNotLookedUp = -1;
-  static constexpr int32_t kMissing = -2;  // never looked for again
+  static constexpr int32_t kMissing = -2;  // An image with this id is never looked for again.
 
   std::u16string_view name = {};
-  int32_t imageId = kNotLookedUp;  // kept by the device
+  int32_t imageId = kNotLookedUp;  // The device caches the image's id here.
   ScreenPoint offset = {};
   int32_t margin = 0;
-  uint8_t opacity = 0;  // 0 is opaque, too
+  uint8_t opacity = 0;  // 0 counts as opaque too.
 
   // MeasureIcon fills these fields.
   PlacedBox placed = {};
@@ -76,7 +76,7 @@ struct IconStyle {
 struct TextureRef : IconStyle {
   const jBitmap* bitmap = nullptr;
   int32_t pixelCount = 0;
-  uint32_t sampleColor = kNoColor;  // of the pixel at the bottom left
+  uint32_t sampleColor = kNoColor;  // This is the colour of the bottom left pixel.
   uint16_t samplePixel = 0;
 };
 
@@ -98,28 +98,28 @@ struct TextStyle {
   StyleColors colors = {};
   StyleColors nightColors = {};
   int32_t placement = kKeepAlignment;
-  int alignment = 0;  // of TextAlign; follows from the placement unless that keeps it
+  int alignment = 0;  // These TextAlign flags follow from the placement, unless the placement keeps them.
   int32_t margin = 0;
 
-  // What to write: this text or, without one, the object's attribute of this code.
+  // The label is this text or, when it is empty, the object's attribute with the code below.
   std::u16string_view text = {};
   int32_t attribute = 0;
 
   // PlaceText fills these fields.
   PlacedBox placed = {};
-  ScreenPoint textOffset = {};  // room for halo and slanted letters
+  ScreenPoint textOffset = {};  // The offset leaves room for the halo and for slanted letters.
 };
 
 struct LineStyle {
   int32_t type = 1;
   int32_t width = 0;  // in the renderer's width units
   StyleColors colors = {};
-  StyleColors nightColors = {};  // 0: made from the day's
+  StyleColors nightColors = {};  // When these are 0, they are derived from the day's colours.
   int32_t drawPriority = 0;
-  int32_t overviewScale = 0;  // the overview shows the road up to here
+  int32_t overviewScale = 0;  // The overview shows the road up to this scale.
   double speedColorFactor = 1;
 
-  // Names of bitmaps: the line and what lies below it, and both for smaller scales.
+  // These name the bitmaps of the line and of its underlay, followed by the same two for smaller scales.
   std::u16string_view texture = {};
   std::u16string_view textureMip = {};
   std::u16string_view textureBackground = {};
@@ -148,7 +148,7 @@ struct ShapeStyle {
   enum Shape { kFill, kFrame, kNothing, kGradientH, kGradientV, kGradientHAlpha, kGradientVAlpha };
 
   ScreenPoint anchor = {};
-  MapRect rect = {};  // from the anchor
+  MapRect rect = {};  // The rectangle is relative to the anchor.
   Shape shape = kFill;
   uint32_t firstColor = 0;
   uint32_t secondColor = 0;

@@ -23,13 +23,13 @@ class jGraphics;
 
 class jBitmap {
 public:
-  // ---- Where bitmaps come from. Each of these leaves the bitmap empty when it answers false.
-  // BMP images without compression, or with channel masks.
+  // ---- Sources of bitmaps. Each of these leaves the bitmap empty when it returns false.
+  // Reads a BMP image that is uncompressed or has channel masks.
   bool LoadFromMemory(std::span<const uint8_t> bmp, std::u16string_view bitmapName = {});
-  bool LoadFromFile(std::u16string_view path);  // the path becomes its name
-  // What a picture shows there, cut at its edges: 16 bits a pixel. False when nothing lies inside.
+  bool LoadFromFile(std::u16string_view path);  // The path becomes the bitmap's name.
+  // Copies a rectangle of the surface, cut at its edges, with 16 bits a pixel. Returns false when nothing lies inside.
   bool GrabFromContext(const jGraphics& g, int x, int y, int width, int height);
-  // As a BMP file, 5 bits a channel when there are 16 a pixel. False when it couldn't be written.
+  // Writes a BMP file; pixels of 16 bits are stored with 5 bits a channel. Returns false when the write fails.
   [[nodiscard]] bool SaveToFile(std::u16string_view path) const;
 
   bool IsEmpty() const { return pixels_.Empty(); }
@@ -38,33 +38,33 @@ public:
   std::u16string name;  // of the file or the image
 
   // ---- Transparency: the last call counts
-  void SetColorKey(uint32_t color);  // pixels of this colour show nothing
+  void SetColorKey(uint32_t color);  // Pixels of this colour become transparent.
   enum MaskFlip { kAsStored, kRowsReversed, kColumnsReversed };
-  // White shows the pixel, black nothing of it. The mask has 8 bits a pixel, else false; it may be of any size.
+  // White in the mask is opaque and black transparent. The mask may have any size, but is refused unless it has 8 bits.
   bool SetAlphaMask(const jBitmap& mask, MaskFlip flip = kAsStored);
-  // One byte for each pixel, row by row; false for any other number of them.
+  // Takes one byte for each pixel, row by row, and returns false for any other count.
   bool SetAlpha(std::span<const uint8_t> alpha);
-  // Multiplies the palette of an image of 8 bits, such as a mask, which becomes weaker.
+  // Multiplies the palette of an 8-bit image by the factor, which is how a mask is weakened.
   void ScalePalette(double factor);
 
   // ---- Single pixels, inside the bitmap
   uint32_t ColorAt(int x, int y) const;
-  uint16_t PixelAt(int x, int y) const;  // the surface's
+  uint16_t PixelAt(int x, int y) const;  // Returns the pixel in the surface's format.
   uint8_t AlphaAt(int x, int y) const { return alpha_.Empty() ? 255 : GetAlphaRow(y)[x]; }
 
   // ---- Packing into one block of memory, for caches of many
   size_t GetBlockSize() const;
-  bool Serialize(std::span<uint8_t> block) const;  // false when it doesn't fit
-  // Uses the block in place: it must outlive the bitmap and be aligned for 32-bit words. False for what is no such block.
+  bool Serialize(std::span<uint8_t> block) const;  // Returns false when the block is too small.
+  // Uses the block in place, so it must outlive the bitmap and be aligned for 32-bit words. A damaged block is refused.
   bool Deserialize(std::span<uint8_t> block);
 
-  // ---- For those who draw
+  // ---- Raw access for the drawing code
   int GetBits() const { return bits_; }
   const uint8_t* GetRow(int y) const { return pixels_.Data() + static_cast<size_t>(y) * rowBytes_; }
   const uint8_t* GetAlphaRow(int y) const { return alpha_.Data() + static_cast<size_t>(y) * width_; }
   bool HasAlpha() const { return !alpha_.Empty(); }
-  const uint32_t* GetPalette() const { return palette_.data(); }  // a colour for every value of up to 8 bits
-  // Which bits of a 16-bit pixel are what.
+  const uint32_t* GetPalette() const { return palette_.data(); }  // The palette has a colour for every 8-bit value.
+  // The masks of the three channels within a 16-bit pixel.
   struct Channels {
     uint16_t blue = 0;
     uint16_t green = 0;
@@ -75,10 +75,10 @@ public:
   const Channels& GetChannels() const { return channels_; }
 
 private:
-  // False for what no bitmap can be.
+  // Returns false for a size or depth that no bitmap can have.
   bool SetFormat(int width, int height, int bits);
   size_t PixelBytes() const { return size_t{rowBytes_} * static_cast<size_t>(height_); }
-  // All zero. False when there is no memory.
+  // Allocates zeroed pixels, and returns false when memory runs out.
   bool CreatePixels() { return pixels_.Extend(static_cast<uint32_t>(PixelBytes())) != nullptr; }
   bool CreateAlpha();
   void DropOpaqueAlpha();
@@ -86,22 +86,23 @@ private:
   int width_ = 0;
   int height_ = 0;
   int bits_ = 0;
-  uint32_t rowBytes_ = 0;  // a multiple of 4
+  uint32_t rowBytes_ = 0;  // This is a multiple of 4.
   Channels channels_;
   std::vector<uint32_t> palette_;
   DynArray<uint8_t> pixels_;
-  DynArray<uint8_t> alpha_;  // empty when all is opaque
+  DynArray<uint8_t> alpha_;  // The plane is empty when the whole bitmap is opaque.
 };
 
 // ---- Drawing with the top left corner at (x, y). An opacity of 256 leaves the bitmap as it is. Below that it is drawn
 // more faintly, and heeds the surface's edges only, not the clip.
 void DrawBitmap(jGraphics& g, int x, int y, const jBitmap& bitmap, int opacity = 256);
-// The part of this size from the point of the bitmap on; a negative width or height is the bitmap's.
+// Draws the part of this size that begins at the given point of the bitmap. A negative width or height means the
+// bitmap's own.
 void DrawBitmapPart(jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint from,
                     int opacity = 256);
-// Stretched to the box.
+// Stretches the bitmap to fill the rectangle.
 void DrawBitmapInRect(jGraphics& g, const MapRect& rect, const jBitmap& bitmap, int opacity = 256);
-// The quick way for pictures and textures of 16 bits, whose pixels are taken for the surface's and copied without any
-// transparency. Others draw nothing.
+// The fast path for pictures and textures of 16 bits: their pixels are copied as they are, without transparency.
+// Bitmaps of another depth draw nothing.
 void DrawBitmap16(jGraphics& g, int x, int y, const jBitmap& bitmap);
 void DrawBitmap16Part(jGraphics& g, int x, int y, int width, int height, const jBitmap& bitmap, ScreenPoint from);

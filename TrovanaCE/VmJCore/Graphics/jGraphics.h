@@ -29,7 +29,7 @@
 #include "VmJCore/jMem.h"
 
 class jFontSet;
-struct TextState;  // whatever the text painter keeps with a context
+struct TextState;  // The text painter keeps its state for a context in this.
 class jGraphics;
 
 constexpr uint32_t kCurrentColor = 0xFFFFFFFF;
@@ -39,7 +39,7 @@ constexpr int kCurrentWidth = -1;
 class FrameSink {
 public:
   virtual ~FrameSink() = default;
-  // False when the picture is none of the screen's size.
+  // Returns false when the picture doesn't have the screen's size.
   virtual bool Present(jGraphics& picture, const MapRect& clip) = 0;
 };
 
@@ -70,7 +70,7 @@ public:
   // Hands the picture to the host's sink. False when it was not shown.
   bool Present();
 
-  // ---- What drawing heeds
+  // ---- The drawing state
   void SetColor(uint32_t color) { color_ = color; }
   uint32_t GetColor() const { return color_; }
   // Converts a colour argument, which may be kCurrentColor, to a pixel.
@@ -113,7 +113,7 @@ public:
   // translucent, 16 and more draw nothing.
   void FillPath(uint32_t color, int level = 0);       // anti-aliased when that is on
   void FillPathSolid(uint32_t color, int level = 0);  // always anti-aliased
-  // A ring of its own, always anti-aliased. The path stays, and neither the mask nor the boost count.
+  // Fills a separate ring, always anti-aliased. The path stays as it is, and the mask and the boost are ignored.
   void FillRing(std::span<const PathPoint> ring, uint32_t color);
 
   // ---- Lines. Widths are 1..200 pixels or kCurrentWidth; others draw nothing. One pixel is a hairline.
@@ -124,7 +124,7 @@ public:
   void StrokePath(int width, uint32_t color);
   void DrawLine(int x0, int y0, int x1, int y1, int width, uint32_t color);    // always anti-aliased, butt ends
   void DrawLineEx(int x0, int y0, int x1, int y1, int width, uint32_t color);  // anti-aliased when that is on
-  // With octagonal ends, so that the segments of a line join.
+  // Draws a line with octagonal ends, so that consecutive segments join without a gap.
   void DrawLineF(double x0, double y0, double x1, double y1, double width, uint32_t color);
   void DrawPixelLine(int x0, int y0, int x1, int y1, uint32_t color);  // never anti-aliased, both ends included
   void DrawPixelLineF(double x0, double y0, double x1, double y1, uint32_t color);
@@ -141,7 +141,8 @@ public:
   void DrawRectAlpha(const MapRect& rect, uint32_t color, int opacity);
   void DrawHLine(int x0, int x1, int y, uint32_t color);
   void DrawVLine(int x, int y0, int y1, uint32_t color);
-  // From the first colour to the second: V from top to bottom, H from left to right. Equal colours make a FillRect.
+  // Gradients run from the first colour to the second: V from top to bottom, H from left to right. Equal colours make a
+  // FillRect.
   void FillGradientV(const MapRect& rect, uint32_t first, uint32_t second);
   void FillGradientH(const MapRect& rect, uint32_t first, uint32_t second);
   void FillGradientVAlpha(const MapRect& rect, uint32_t first, uint32_t second, int firstOpacity, int secondOpacity);

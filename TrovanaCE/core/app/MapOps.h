@@ -13,8 +13,8 @@ class MapOps {
 public:
   virtual ~MapOps() = default;
 
-  // The map counts as covered while a screen lies over it. Code that shows a message over the bare map sets the flag
-  // itself.
+  // The map counts as covered while a screen lies over it. A message box is such a screen, so nobody has to set the
+  // flag for one.
   virtual bool IsMapCovered() const = 0;
   virtual void SetMapCovered(bool) = 0;
   virtual bool IsMapActive() const = 0;  // the view works only while it is

@@ -1,4 +1,4 @@
-// Operations that have no effect on this device, by design: skins and other devices know them, and so they stay.
+// Operations that skins and screens may call, but that have no effect on this device, by design.
 //
 // A part of core/TrApp.h, whose rules hold here.
 #pragma once

@@ -33,12 +33,12 @@ public:
   TR_VALUE(bool, Is, AutoDayNight, true)  // the palette follows the sun
   TR_VALUE(ScaleView, Get, ScaleView, ScaleView::kBar)
   TR_VALUE(int, Get, RouteColor, 5)  // the position of its colours in the catalogue
-  TR_VALUE(int, Get, SmoothDrag, 0)
-  TR_VALUE(bool, Is, DrawUiPanning, false)  // draws the panels while the map is dragged
+  TR_VALUE(int, Get, SmoothDrag, 0)  // It is only stored; nothing reads it.
+  TR_VALUE(bool, Is, DrawUiPanning, false)  // It is only stored; nothing reads it.
 
   // Maps.
   TR_VALUE(double, Get, MapUpdateTime, 0)  // when to ask for new ones: days since 1899-12-30
-  TR_VALUE(bool, Is, SelectChart2Find, true)  // searches ask for the map first
+  TR_VALUE(bool, Is, SelectChart2Find, true)  // It is only stored; nothing reads it.
 
   // The route and its warnings.
   TR_VALUE(bool, Is, ConfirmRoute, true)  // asks before a jam is reported

@@ -8,7 +8,7 @@
 
 class CornerCoverage {
 public:
-  // A full corner, or with ring the band of that thickness along its edge.
+  // Prepares a solid corner or, when `ring` is not 0, a band of that thickness along its edge.
   void Set(int radius, int ring);
 
   int Radius() const { return radius_; }

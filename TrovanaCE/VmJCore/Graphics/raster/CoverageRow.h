@@ -14,7 +14,7 @@ class CoverageRow {
 public:
   explicit CoverageRow(int width) : change_(width + 2 + kBlock) {}
 
-  // A span of a sub-line, in quarters of a pixel, within the row.
+  // Adds a span of one sub-line, given in quarter pixels. It must lie within the row.
   void Add(int from, int to) {
     const int first = from >> 2, last = to >> 2;
     // A span inside one pixel counts a quarter more, so that thin shapes don't vanish.

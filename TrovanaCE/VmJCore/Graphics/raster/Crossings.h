@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-// Coordinates of a path end here, so that differences and products fit.
+// Path coordinates are clamped to this, so that their differences and products can't overflow.
 constexpr int32_t kPathLimit = 2000000000;
 
 enum class PathStep : uint32_t { kMoveTo = 1, kLineTo = 2 };
@@ -24,8 +24,8 @@ struct PathPoint {
 
 class Crossings {
 public:
-  // Lines first..last of a raster whose unit is 1 << shift of the path's. False when the path crosses none of them.
-  // Very large paths come in batches: call again from Last() + 1 on. A batch ends where four lines end.
+  // Finds the crossings with lines first..last of a raster whose unit is 1 << shift path units, and returns false when
+  // there are none. Very large paths come in batches of a multiple of four lines: call again from Last() + 1 on.
   bool Build(std::span<const PathPoint> path, int shift, int first, int last);
 
   // The lines that are crossed, widened to whole groups of four.
@@ -33,7 +33,7 @@ public:
   int Last() const { return last_; }
   // Whether all crossings lie between the columns left and right, right excluded.
   bool IsWithin(int left, int right) const { return minX_ >= left && maxX_ < right; }
-  // The crossings of such a line in no order. Sorted, each pair is a span inside the path; an odd last one is none.
+  // Returns a line's crossings unsorted. Once sorted, each pair is a span inside the path; an odd last one is ignored.
   std::span<int32_t> Line(int line) {
     return {xs_.data() + start_[line - first_], xs_.data() + start_[line - first_ + 1]};
   }

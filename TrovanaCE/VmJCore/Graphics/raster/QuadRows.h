@@ -12,9 +12,9 @@ class QuadRows {
 public:
   // Where a side passes through a row. Fractions have 16 bits.
   struct Side {
-    int64_t x;      // furthest out in this row
-    int64_t slope;  // on the way to the next row
-    int64_t run;    // shaded pixels, 0 on a side that isn't smooth
+    int64_t x;      // This is the side's outermost position in the row.
+    int64_t slope;  // This is the change of x towards the next row.
+    int64_t run;    // This many pixels are shaded; it is 0 on a side that isn't smooth.
 
     bool IsSteep() const { return std::abs(slope) <= 0x10000; }
   };
@@ -50,12 +50,12 @@ public:
     }
   }
 
-  // Null without one.
+  // These return null when the quad has no such horizontal side.
   const Level* LevelTop() const { return levelTop_.from < levelTop_.end ? &levelTop_ : nullptr; }
   const Level* LevelBottom() const { return levelBottom_.from < levelBottom_.end ? &levelBottom_ : nullptr; }
 
 private:
-  // Rows in which no side has a corner. With none, one side moves along a level edge.
+  // A band of rows in which neither side has a corner. In a band without rows, one side moves along a horizontal edge.
   struct Step {
     int64_t rows;
     int64_t leftSlope;

@@ -12,7 +12,7 @@ public:
     rest_ = static_cast<int64_t>(total % run);
     SetStep(rise);
   }
-  // Steps that are several times the rise.
+  // Changes the rise of each step, so that Next can advance by several units at once.
   void SetStep(uint64_t rise) {
     whole_ = static_cast<int64_t>(rise / run_);
     part_ = static_cast<int64_t>(rise % run_);

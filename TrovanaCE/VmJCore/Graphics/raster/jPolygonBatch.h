@@ -24,7 +24,7 @@ public:
   // A segment's corners in pixels, in the order of WideSegments.h, and its direction. Where the line turns and the
   // corners of two segments lie apart, the gap is filled.
   void AddQuad(const SegmentQuad& quad, const Direction& direction);
-  void Flush(jGraphics& graphics);  // the quads stay until Clear
+  void Flush(jGraphics& graphics);  // The quads stay in the batch until Clear.
   void Clear() { elements_.clear(); }
 
 private:
@@ -45,14 +45,14 @@ private:
 
   std::vector<Element> elements_;
 
-  // The polyline so far.
+  // These describe the polyline that is being added.
   uint32_t edgeColor_ = 0;
   uint32_t fillColor_ = 0;
   bool hasPrevious_ = false;
   SegmentQuad previous_{};
   uint32_t previousAngle16_ = 0;
 
-  // From the base colour to another. Rebuilt only when one of them changes.
+  // The ramp leads from the base colour to another one. It is rebuilt only when one of the two changes.
   uint32_t base_ = kNoColor;
   uint32_t rampTarget_ = kNoColor;
   std::array<uint16_t, kRampSize> ramp_{};

@@ -33,7 +33,7 @@ struct GlyphPen {
   int64_t x = 0;
   int64_t y = 0;
 
-  // So many 1024ths of a pixel along the text, and down from it.
+  // Returns the pen moved along the text and down from it, both in 1024ths of a pixel.
   GlyphPen Moved(const GlyphScale& scale, int64_t along, int64_t down) const {
     return {x + along * scale.dirX - down * scale.dirY, y + along * scale.dirY + down * scale.dirX};
   }
@@ -53,7 +53,7 @@ private:
     uint32_t face;
     uint32_t glyph;
     GlyphScale scale;
-    uint32_t penX;  // inside its pixel
+    uint32_t penX;  // This is the pen's position within its pixel.
     uint32_t penY;
 
     bool operator==(const Key&) const = default;
@@ -62,7 +62,7 @@ private:
   // The header of a cached glyph. Its pixels' coverage follows in 64ths, in rows of whole blocks.
   struct Stamp {
     Key key;
-    int16_t left = 0;  // from the pen's pixel
+    int16_t left = 0;  // The offset counts from the pen's pixel.
     int16_t top = 0;
     uint8_t width = 0;
     uint8_t rows = 0;
@@ -80,7 +80,7 @@ private:
   // Stamps are stored one after another in a ring buffer. Their positions count up without wrapping, so an overwritten
   // stamp is recognised by its age.
   std::vector<uint64_t> ring_;
-  std::vector<uint32_t> places_;  // by hash
+  std::vector<uint32_t> places_;  // This hash table holds the stamps' positions.
   uint32_t end_;
 
   std::vector<PathPoint> path_;

@@ -46,11 +46,11 @@ struct TextSize {
 };
 
 // ---- The font. An unknown face name takes the first face; names are cut to what a font file can hold.
-// Sizes are 3..1500; others, and a context without fonts, change nothing and answer false. Angles are degrees, against
-// the clock.
+// Sizes are 3..1500. With another size, or on a context without fonts, nothing changes and the result is false. Angles
+// are degrees, counter-clockwise.
 bool SetFont(jGraphics& g, std::u16string_view face, const FontStyle& style, double size, double angleDeg = 0,
              uint32_t color = 0);
-// The width of the letters in percent, 30..300 (SetFont takes 95), and the space between them, -70..300 (5).
+// Also sets the letters' width in percent, 30..300, and the space between them, -70..300. SetFont uses 95 and 5.
 bool SetFontEx(jGraphics& g, std::u16string_view face, const FontStyle& style, double size, double widthPercent,
                double spacing, double angleDeg = 0, uint32_t color = 0);
 bool SetFontStyle(jGraphics& g, const FontStyle& style);
@@ -73,39 +73,39 @@ double GetCharWidth(jGraphics& g, char16_t c);
 
 // ---- Measuring
 TextSize MeasureText(jGraphics& g, std::u16string_view text);
-// With the room that a halo and slanted letters take, and where the text lies in it.
+// A text's size including the room for a halo and slanted letters, and the text's position within it.
 struct TextBox {
   TextSize size;
   ScreenPoint offset;
 };
 TextBox MeasureTextBox(jGraphics& g, std::u16string_view text);
-// Also the width of each character by itself, those of tags included; widths has room for all.
+// Also gives the width of each character, those of tags included. `widths` must have room for all of them.
 TextSize MeasureTextChars(jGraphics& g, std::u16string_view text, double* widths);
 
-// Breaks the text into lines of a width by putting line feeds in, at the last breakChar that fits: in its place, or
-// behind it when it is kept. Without one the line breaks between letters. Answers the number of lines.
+// Wraps the text to the width by inserting line feeds. Each replaces the last breakChar that fits, or follows it when
+// that is kept; a line without one breaks between letters. Returns the number of lines.
 int WrapText(jGraphics& g, std::u16string& text, int width, char16_t breakChar, bool keepBreakChar);
-// How many characters from the start fit; fitted takes their size.
+// Returns how many characters from the start fit into the width. `fitted` receives their size.
 size_t FitText(jGraphics& g, std::u16string_view text, int width, TextSize* fitted = nullptr);
 
 // ---- Drawing. Level text moves up or down by half a pixel at most, so that its letters stand on a whole row.
 void DrawText(jGraphics& g, int x, int y, std::u16string_view text);
-// The halo first when the style has one, then the text on it.
+// Draws the halo first, when the style has one, and then the text over it.
 void DrawTextHalo(jGraphics& g, int x, int y, std::u16string_view text, uint32_t textColor, uint32_t haloColor,
                   FontStyle style);
-// Always with a halo.
+// Draws the text with a halo whatever the style says.
 inline void DrawTextOutlined(jGraphics& g, int x, int y, std::u16string_view text, uint32_t textColor,
                              uint32_t haloColor, FontStyle style = {}) {
   style.halo = true;
   DrawTextHalo(g, x, y, text, textColor, haloColor, style);
 }
-// In a box, placed by the flags: at its sides or in its middle.
+// Draws the text in a box, at its sides or in its middle as the flags say.
 void DrawTextAligned(jGraphics& g, const MapRect& box, std::u16string_view text, int align, uint32_t textColor,
                      uint32_t haloColor, const FontStyle& style);
-// The same, in as many lines as the width asks for; each gets an equal share of the height.
+// Works like DrawTextAligned, but wraps the text to the box's width. Each line gets an equal share of the height.
 void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view text, int align, uint32_t textColor,
                      uint32_t haloColor, const FontStyle& style);
-// With a size that suits letters of this height.
+// Works like DrawTextAligned, with a font size that suits letters of this height.
 void DrawTextAlignedSized(jGraphics& g, const MapRect& box, std::u16string_view text, double height, int align,
                           uint32_t textColor, uint32_t haloColor, const FontStyle& style);
 void DrawTextWrappedSized(jGraphics& g, const MapRect& box, std::u16string_view text, double height, int align,

@@ -17,13 +17,13 @@
 
 #include "platform/Files.h"
 
-// As the font file and the cache file have it.
+// A face's header, in the layout of the font file and the cache file.
 struct FontFaceRecord {
   char16_t name[32];
-  int16_t lineGap;  // reported by the metrics, no part of the layout
+  int16_t lineGap;  // The metrics report it, but the layout doesn't use it.
   int16_t ascent;   // from the top of a line to its baseline
   int16_t descent;
-  uint8_t variantOfStyle[8];  // by bold 1 + italic 2 + halo 4
+  uint8_t variantOfStyle[8];  // The index is the sum of bold 1, italic 2 and halo 4.
   uint8_t variantCount;
   uint8_t reserved1;
   uint16_t glyphCount;  // in each variant
@@ -63,7 +63,7 @@ public:
   // A path without a folder, or one that isn't absolute, counts from the program's folder. Null when the file is
   // missing, of another version or damaged; the log says which.
   static std::unique_ptr<jFontSet> Load(std::u16string_view path);
-  // From a font file's contents, without any file.
+  // Reads a font file's contents from memory, and neither reads nor writes a cache file.
   static std::unique_ptr<jFontSet> Read(std::span<const uint8_t> font);
 
   std::span<const jFontFace> Faces() const { return faces_; }
@@ -77,6 +77,6 @@ private:
   bool ReadFont(std::span<const uint8_t> font, const FontStamp& stamp);
 
   platform::MappedFile cache_;
-  std::vector<uint8_t> image_;  // the same contents, when there is no cache file
+  std::vector<uint8_t> image_;  // This holds the image when there is no cache file to map.
   std::vector<jFontFace> faces_;
 };
