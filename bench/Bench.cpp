@@ -36,7 +36,7 @@ struct Outcome {
 Outcome Measure(const char* name, const BenchSide& ourWork, const BenchSide& theirWork, int rounds) {
   Side ours{ourWork}, theirs{theirWork};
   for (int round = 0; round < rounds; ++round) {
-    // Whoever runs second may gain or lose by it, so they take turns.
+    // The side that runs second may gain or lose by it, so the two take turns.
     if (round % 2) theirs.Run();
     ours.Run();
     if (round % 2 == 0) theirs.Run();

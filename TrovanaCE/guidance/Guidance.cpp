@@ -20,14 +20,14 @@ void NoteMovement(RouteGuidance& guidance, const GuidanceFix& fix) {
   if (fix.fix.speedKmh > kMovingKmh) guidance.moving = true;
 }
 
-// The same place, counted in the direction in which the way is driven.
+// Returns the same place, counted in the direction in which the way is driven.
 PlaceOnElement AsDriven(PlaceOnElement place, const GuidanceFix& fix) {
   const uint32_t last = fix.projection.segmentCount - 1;
   place = {std::min(place.segment, last), std::clamp(place.t, 0.0, 1.0)};
   return fix.way > 0 ? place : PlaceOnElement{last - place.segment, 1 - place.t};
 }
 
-// The car's place on the record's line, whose first element begins at the start.
+// Returns the car's place on the record's line. The line's first element begins at the route's start.
 PlaceOnElement PlaceOnRoute(const jRouteRecord& route, uint32_t node, const GuidanceFix& fix) {
   PlaceOnElement place = AsDriven({fix.projection.segment, fix.projection.t}, fix);
   if (node == 0) {
@@ -80,7 +80,8 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
   state.afterNode = ToU16Index(after.index);
 }
 
-// The road behind a maneuver. A ramp or a roundabout has no name, so the next named road stands for it.
+// Returns the name of the road behind a maneuver. A ramp or a roundabout has no name, so the next named road stands for
+// it.
 std::u16string_view NextRoadName(const ManeuverList& list, uint32_t maneuver) {
   const ManeuverNode* behind = list.nodes[maneuver].next;
   if (!behind) return {};

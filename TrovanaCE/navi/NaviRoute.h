@@ -1,5 +1,5 @@
-// The route as the navigation view has it: its points, the manager that makes it, the traffic that it avoids, and the layers
-// that show it with the car, the markers and the track. The view owns one and lets it draw at three places of its frame.
+// Holds everything that the navigation view needs for a route: its points, the route manager, the jam store, and the
+// layers for route, car, markers and track. The view owns one, and calls it at three stages of a frame.
 //
 // Core thread only.
 #pragma once
@@ -29,10 +29,10 @@ public:
 
   // Makes the jam store and the route manager anew. The maps document outlives them.
   void InitRouting(MapsDocument& maps);
-  // Both are null until then.
+  // Both are null before InitRouting.
   jRouteManager* Manager() { return manager_.get(); }
   JamStore* Jams() { return jams_.get(); }
-  // Until a route or a fix says otherwise, the jams are those of the chart at this place.
+  // Shows the jams of the chart at this place, until a route or a fix selects another chart.
   void ShowJamsAt(GeoPoint place);
 
   SavedRoutes& Points() { return points_; }
@@ -42,7 +42,7 @@ public:
   // True once after the route was made again while the map was in sight.
   bool TakeRedrawWish() { return std::exchange(wantsRedraw_, false); }
 
-  // What a layer is given.
+  // The arguments of a layer's Draw.
   struct Frame {
     MapOutputDevice& device;
     TrDrawParams& params;
@@ -54,7 +54,7 @@ public:
   // While a screen has borrowed the map there are no overlays, so the route points are drawn with the line.
   void DrawRoute(const Frame& frame, bool isUserMove);
   void DrawRouteManager(const Frame& frame);
-  // Over the places and the warnings.
+  // Draws the layers that lie over the places and the warnings.
   void DrawOverlays(const Frame& frame);
 
 private:
@@ -71,7 +71,7 @@ private:
   bool wantsRedraw_ = false;
   Guidance guidance_;
   std::unique_ptr<JamStore> jams_;
-  // These two go first, since they use the others.
+  // These two are destroyed first, because they use the other members.
   std::unique_ptr<jRouteManager> manager_;
   std::unique_ptr<TariRecordList> upload_;
 };

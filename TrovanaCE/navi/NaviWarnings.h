@@ -1,7 +1,7 @@
-// The warnings as the navigation view has them: the search for dangers with its voice, what is in force, the panel and the
-// pictures that show it, and the lanes of the next junction.
+// Holds everything that the navigation view needs for warnings: the search for dangers ahead, the store of active
+// warnings, the panel and pictures that show them, and the lanes of the next junction.
 //
-// It warns of nothing until it has the maps' objects. Core thread only.
+// It warns of nothing before SetObjects. Core thread only.
 #pragma once
 
 #include <utility>
@@ -17,10 +17,10 @@ class WorkSpace;
 
 class NaviWarnings final : public TrMapLayer {
 public:
-  // Both outlive it. The work space knows the warner meanwhile.
+  // Both arguments must outlive it. It registers its warner in the work space for its own lifetime.
   NaviWarnings(WorkSpace& workSpace, const TrDinPoiLayer& reports);
   ~NaviWarnings() override;
-  // Once. The objects outlive it.
+  // Only the first call counts. The objects must outlive it.
   void SetObjects(ObjectLayers& objects);
 
   TrWarnings& Warner() { return warner_; }
@@ -28,16 +28,16 @@ public:
   // Null before SetObjects.
   const DinPoiStore* Store() const { return store_ ? &*store_ : nullptr; }
 
-  // For each position of the car. The manager may be null.
+  // Looks for dangers ahead. It is called for each position of the car. The manager may be null.
   void Check(GeoPoint position, double courseDeg, double speedKmh, jRouteManager* routes);
-  // The car has no position any more, or starts elsewhere. True when an object was being warned of.
+  // Drops all warnings, because the car has lost its position or jumped. True when an object was being warned of.
   bool Forget();
-  // True once after there was something new to see.
+  // True once after the warnings have changed, so that the map must be redrawn.
   bool TakeRedrawWish() { return std::exchange(wantsRedraw_, false); }
 
-  // Tells the skin what is in force.
+  // Publishes the pictures of the active warnings to the skin.
   void Publish();
-  // What the user wants to see of the next junction's lanes. The route may be null.
+  // Returns the lanes of the next junction, from the sources that the user has enabled. The route may be null.
   std::optional<LaneRecord> FindLanes(const jRouteResult* route);
   // The panel, if the user wants it. A layout can give it a place with an "extRC" cell of the class "Warnings".
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;

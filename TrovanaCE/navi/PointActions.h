@@ -1,4 +1,4 @@
-// What can be done with a place that the user has picked, on the map or in a search. Core thread only.
+// Runs the actions on a place that the user has picked on the map or in a search. Core thread only.
 #pragma once
 
 #include <functional>
@@ -16,8 +16,8 @@ namespace PointActions {
 void DoSetStart(const PlaceRef& place);
 void DoSetFinish(const PlaceRef& place);
 void DoSetVia(const PlaceRef& place);
-void DoShow(const PlaceRef& place);  // with a marker
-void DoHide();                       // all markers
+void DoShow(const PlaceRef& place);  // It puts a marker on the place.
+void DoHide();                       // It removes all markers.
 
 // Asks first; false when the user declines.
 bool AskAddBookmark(const PlaceRef& place, const MapObjectSet* set);
@@ -31,13 +31,13 @@ bool Execute(std::u16string_view action, const PlaceRef& place, const MapObjectS
 // The menu of a place, and that of the point where the finger was. Both are true when the user went back.
 bool ContextMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName);
 bool CursorMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_view screenName);
-// The menu that the map's panel has for more. True when an action ran.
+// Opens the "more" menu of the map's panel. True when an action ran.
 bool ClickActionsMenu(TrDialog* owner, const PlaceRef& place);
 
 // "Central Station (exit 2)" becomes "Central Station".
 std::u16string StripParenSuffix(std::u16string_view text);
 
-// The screens on which the user edits an object of their own lie above this library. Empty while there are none.
+// The editor of the user's own objects lies in a higher library, which sets this hook. It may be empty.
 using PoiEditor = std::function<void(TrDialog* owner, ObjectLayer layer, ObjectHandle object, bool isNew)>;
 PoiEditor& EditPoiHook();
 

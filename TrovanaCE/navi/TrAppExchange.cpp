@@ -17,7 +17,7 @@ namespace {
 
 struct Head {
   uint32_t type;
-  uint32_t length = sizeof(Head);  // of the whole record
+  uint32_t length = sizeof(Head);  // This is the length of the whole record.
 };
 struct WirePoint {
   double lat, lon;
@@ -55,7 +55,7 @@ void Append(std::vector<uint8_t>& bytes, const T& value) {
   bytes.insert(bytes.end(), first, first + sizeof value);
 }
 
-// Empty when a record's length is impossible.
+// Splits a block into its records. The result is empty when any record's length is impossible.
 std::vector<std::span<const uint8_t>> SplitRecords(std::span<const uint8_t> block) {
   std::vector<std::span<const uint8_t>> records;
   while (const std::optional<Head> head = Read<Head>(block)) {

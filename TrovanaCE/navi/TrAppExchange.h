@@ -1,7 +1,7 @@
 // Lets another program steer the map: place the camera, set or delete the route, ask for a route's totals, show or hide the
 // window. Its commands come as a block of records (core/Script.h); answers go to the work space's exchange sink.
 //
-// A block comes from outside, so nothing in it is believed. Core thread only.
+// A block comes from another program, so all of its lengths and values are checked. Core thread only.
 #pragma once
 
 #include <cstdint>

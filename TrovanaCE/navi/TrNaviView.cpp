@@ -144,7 +144,7 @@ void TrNaviView::OnBottomTap() {
       [&](ViewListener& listener) { listener.OnBottomTap(GetDevice()->GetWidth(), GetDevice()->GetHeight()); });
 }
 
-// The finger. The panels get it first.
+// Pointer input, which the panels get first
 
 void TrNaviView::OnMouseDown(int x, int y) {
   TrView::OnMouseDown(x, y);

@@ -1,5 +1,5 @@
-// Lends the map view to a screen that shows something else on it, for as long as this object lives. The map is flat and
-// has north up meanwhile, draws although it is asleep, and leaves out what moves by itself. Core thread only.
+// Lends the map view to a screen, such as a search page, for this object's lifetime. Meanwhile the map is flat with
+// north up, is drawn even while the view is asleep, and omits the car and the other overlays. Core thread only.
 #pragma once
 
 #include "geo/TrCamera.h"

@@ -7,7 +7,7 @@
 // Exactly one of the two is called, after the session has ended.
 class DataRequestClient {
 public:
-  // The file's name is empty unless the data were saved. They last as long as the call.
+  // The file name is empty unless the data were saved. The data are valid only during the call.
   virtual void OnData(std::u16string_view fileName, std::span<const uint8_t> data, const SrvProtRequest& request) = 0;
   virtual void OnError(ErrorClass error) = 0;
 

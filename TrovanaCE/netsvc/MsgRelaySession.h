@@ -1,5 +1,5 @@
-// Carries one packet of the community client to a channel of the message service and brings the answer back. It knows
-// nothing of what packets hold, but that an answer begins with its whole size. Core thread only.
+// Sends one packet of the community client to a channel of the message service and receives the answer. All that it
+// knows of the packets is that an answer begins with its total size. Core thread only.
 #pragma once
 
 #include "netsvc/SrvProtSession.h"
@@ -7,7 +7,8 @@
 // Exactly one of the two is called, after the session has ended.
 class MsgRelayClient {
 public:
-  virtual void OnAnswer(std::span<const uint8_t> packet) = 0;  // with its size word; lasts as long as the call
+  // It includes its size word, and is valid only during the call.
+  virtual void OnAnswer(std::span<const uint8_t> packet) = 0;
   virtual void OnError(ErrorClass error) = 0;
 
 protected:
@@ -25,5 +26,5 @@ private:
   void ReceiveAnswer(uint32_t size);
 
   MsgRelayClient& client_;
-  std::vector<uint8_t> packet_;  // the one to send, then the answer
+  std::vector<uint8_t> packet_;  // It holds the packet to send, and later the answer.
 };

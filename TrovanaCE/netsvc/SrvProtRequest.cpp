@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kMaxName = 39, kMaxText = 19, kMaxBlob = 254;
 constexpr size_t kBodyUnit = 16;
 
-// Takes the fields in the order of their bits in the mask.
+// Writes the body of a request. The fields must be added in the order of their bits in the mask.
 class BodyWriter {
 public:
   BodyWriter() { stream_.WriteValue(mask_); }

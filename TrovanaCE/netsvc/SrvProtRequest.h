@@ -35,7 +35,7 @@ public:
   std::vector<uint8_t> Encode() const;
 };
 
-// The user's login and password and the time, as the application fills them in.
+// Returns a request that the application has filled with the user's login, the password and the time.
 SrvProtRequest UsersRequest();
 
 // A session that sends a request after its tag.

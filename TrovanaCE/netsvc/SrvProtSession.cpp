@@ -134,7 +134,7 @@ void SrvProtSession::Cancel() {
   End(false);
 }
 
-// Whoever comes here holds a reference of their own to the session, since the manager gives up its one.
+// The caller must hold its own reference to the session, because the manager releases its one here.
 void SrvProtSession::End(bool succeeded) {
   over_ = true;
   if (link_) {

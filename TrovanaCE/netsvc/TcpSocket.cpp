@@ -58,7 +58,7 @@ public:
   bool Send(std::span<const uint8_t> bytes);
   bool Receive(size_t count, std::vector<uint8_t>& received);
 
-  // The core thread's way to end the worker's wait.
+  // The core thread calls this to end the worker's wait.
   void Stop() {
     stopped_ = true;
     std::lock_guard lock(mutex_);
@@ -74,7 +74,7 @@ private:
     socket_ = socket;
   }
 
-  std::mutex mutex_;  // held while the socket changes, and by Stop
+  std::mutex mutex_;  // It is held while the socket is replaced, and by Stop.
   int socket_ = -1;
   std::atomic<bool> stopped_ = false;
 };
@@ -199,7 +199,7 @@ LinkError TcpSocket::Begin(LinkOperation kind, Body body) {
   try {
     std::thread([operation, body = std::move(body)]() mutable {
       operation->error = body(operation->received);
-      body = nullptr;  // lets go of the socket
+      body = nullptr;  // This releases the socket.
       AddSystemMessage(SystemMessageId::kSocket, static_cast<int32_t>(operation->kind), operation->number);
       workers.Add(-1);
     }).detach();

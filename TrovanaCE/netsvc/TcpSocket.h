@@ -1,7 +1,7 @@
 // The link over TCP. Whatever can block runs on a short-lived thread of its own, which ends by posting a SOCKET event.
 //
-// The event names the link by a number and the worker shares only its own operation with it, so a link can be closed or
-// destroyed at any time: its worker stops, and a late event finds nobody. Core thread only, but for what says otherwise.
+// The event names the link by a number, and the worker shares only its own operation with it. So a link can be closed
+// or destroyed at any time: its worker stops, and a late event is ignored. Core thread only, except where noted.
 #pragma once
 
 #include "netsvc/SrvProtLink.h"
@@ -10,7 +10,7 @@ class ConnectionHolder;
 
 class TcpSocket final : public SrvProtLink {
 public:
-  // No single wait lasts longer, by the device's clock; nor does a receive go on to another wait after this time.
+  // No single wait lasts longer than this by the device's clock, and a receive starts no further wait after this time.
   static constexpr uint32_t kTimeoutMs = 170'000;
 
   // Open asks the holder to bring the device online. Without a holder the device is taken as it is.
@@ -27,9 +27,9 @@ public:
 
   // The handler of SOCKET events.
   static void DispatchSocketEvent(int32_t operation, int32_t number);
-  // The operations whose result has not been handled yet. Any thread may ask; the network is quiet at 0.
+  // Counts the operations whose result has not been handled yet. Any thread may call it.
   static int PendingOperations();
-  // For the end of the program, after the links have gone. False when a worker still runs, as a name look-up can.
+  // Waits for the workers at shutdown, after the links have gone. False when one still runs, as a name look-up can.
   static bool WaitForWorkers(uint32_t limitMs);
 
 private:
@@ -42,6 +42,6 @@ private:
 
   SrvProtSessionEvents& events_;
   std::shared_ptr<ConnectionHolder> holder_;
-  std::shared_ptr<Connection> connection_;  // from Connect, whatever its result, until Close
+  std::shared_ptr<Connection> connection_;  // It exists from Connect, even a failed one, until Close.
   std::shared_ptr<Operation> pending_;
 };

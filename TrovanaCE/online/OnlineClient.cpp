@@ -59,7 +59,7 @@ TrOnlineClient* GetOnlineClient() {
   return workSpace ? workSpace->GetOnlineClient() : nullptr;
 }
 
-// ---- Life
+// ---- Starting and saving
 
 TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, PromptQueue& prompts, NewsService& news)
     : app_(app), prompts_(prompts), news_(news), notes_(app), messages_(*this, manager) {
@@ -175,7 +175,8 @@ void TrOnlineClient::ReportOwnPosition() {
   SendPosition(report_.position, flags, report_.speedKmh);
 }
 
-// The services are asked about what the user looks at; with a new route, about the car, unless the map shows another place.
+// The services are asked about the area on the screen. With a new route they are asked about the car's position, unless
+// the map shows another place.
 void TrOnlineClient::RequestArea(bool hasNewRoute) {
   const GeoPoint centre = app_.GetCameraState(), position = report_.position;
   const bool takesPosition =

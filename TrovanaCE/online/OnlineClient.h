@@ -49,13 +49,13 @@ struct OnlineHooks {
 
 class TrOnlineClient final : private MsgClientOwner {
 public:
-  static constexpr int32_t kPlainText = 20;  // the kind of an ordinary text message
+  static constexpr int32_t kPlainText = 20;  // This is the kind of an ordinary text message.
   enum ContactChange : uint32_t { kChangedFlags = 1, kChangedName = 2, kChangedAvatar = 4 };
 
   // All must outlive it.
   TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, PromptQueue& prompts, NewsService& news);
 
-  // ---- Life
+  // ---- Starting and saving
   // Reads the client's files from the program's folder and begins to poll. Without its dashes the login is the identity.
   void Start(std::u16string_view login);
   // Goes on as another user. The old user's contacts are forgotten, and what was queued about them or about their backups
@@ -66,15 +66,15 @@ public:
   void ApplyPagingSetting(bool on);
   bool IsEnabled() const { return messages_.IsEnabled(); }
 
-  // ---- What it keeps
-  uint32_t GetServiceMask() const { return serviceMask_; }  // OnlineChannel's bits
+  // ---- State
+  uint32_t GetServiceMask() const { return serviceMask_; }  // It is made of OnlineChannel's bits.
   // The own position and route are reported only while kChannelOwnPosition and kChannelContacts are both set.
   void SetServiceMask(uint32_t mask);
   void SetServiceBit(int number, bool on);  // The bits count from 1.
   // The options word travels with every position report.
   uint32_t GetOptions(uint32_t mask) const { return options_ & mask; }
   void SetOptions(uint32_t mask, uint32_t value) { options_ = (options_ & ~mask) | value; }
-  int32_t GetOwnId() const { return ownId_; }  // -1 until the service has told it
+  int32_t GetOwnId() const { return ownId_; }  // It is -1 until the service has sent it.
   UsersList& GetUsers() { return users_; }
   const MessageHistory& GetHistory() const { return history_; }
   const UserProfile& GetProfile() const { return profile_; }
@@ -125,7 +125,7 @@ public:
 private:
   void AskAboutAccount(std::u16string_view login);
 
-  // The periodic step.
+  // These make up the periodic step.
   void PeriodicStep() override;
   bool SharesPosition() const;
   void ReportOwnPosition();
@@ -143,7 +143,7 @@ private:
   bool RequestTaxiTariffs();
   void SendAdDisplayStats();
 
-  // What arrives.
+  // These handle the received messages.
   void OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) override;
   void OnPositions(const OnlineMessage& message);
   void OnItemList(const OnlineMessage& message);
@@ -161,7 +161,7 @@ private:
   void OnAdvPoiList(const OnlineMessage& message);
   void OnAdvPoi(const OnlineMessage& message);
 
-  // The paging service.
+  // These belong to the paging service.
   struct Contact {
     std::u16string login;
     std::u16string name;
@@ -205,5 +205,5 @@ private:
   MsgClient messages_;
 };
 
-// The program's own; null while there is none.
+// Returns the program's client, or null while there is none.
 TrOnlineClient* GetOnlineClient();

@@ -13,7 +13,7 @@
 
 namespace {
 
-// In base widths.
+// The arm lengths are multiples of the route's base width.
 constexpr double kHeadArm = 4;
 constexpr double kTailArm = 6;
 
@@ -23,14 +23,14 @@ bool IsInView(const TrDrawParams& params, PointD flat) {
          view.bottom - flat.y <= params.depths.route;
 }
 
-// The point at this distance from the junction, in the direction of the other one; none when the two are the same.
+// Returns the point at this distance from the junction towards the other point, or nothing when the two coincide.
 std::optional<PointD> ArmEnd(const TrCamera& camera, MapPoint junction, MapPoint towards, double length) {
   constexpr double kShortPixels = 3;
   constexpr double kStretch = 256;
   const PointD from = camera.MapToScreenF(junction);
   PointD to = camera.MapToScreenF(towards);
   if (std::fabs(to.x - from.x) < kShortPixels && std::fabs(to.y - from.y) < kShortPixels) {
-    // Too short on the screen to have a direction, so it is lengthened on the map.
+    // The arm is too short on the screen to have a direction, so it is lengthened on the map.
     to = camera.MapToScreenF({WrapCast(junction.x + kStretch * (double(towards.x) - junction.x)),
                               SaturateCast<int32_t>(junction.y + kStretch * (double(towards.y) - junction.y))});
   }
@@ -65,7 +65,7 @@ void ManeuverArrows::DrawManeuverArrow(MapOutputDevice& device, const TrCamera& 
   if (!head || !tail) return;
   BuildManeuverArrowOutline(*head, camera.MapToScreenF(item.junctionPoint), *tail, look.lineWidth / 2);
 
-  const double lift = camera.ScaleLength(item.junctionTag / 10.0);  // heights are tenths of a metre
+  const double lift = camera.ScaleLength(item.junctionTag / 10.0);  // Heights are in tenths of a metre.
   projected_.clear();
   for (const PointD flat : outline_) {
     PointD screen;
@@ -77,7 +77,7 @@ void ManeuverArrows::DrawManeuverArrow(MapOutputDevice& device, const TrCamera& 
   device.StrokeOutline({projected_, ring, look.colors.arrowBorder});
 }
 
-// Down one side of the band, up the other, and round the tip.
+// The outline runs down one side of the band, up the other, and round the tip.
 void ManeuverArrows::BuildManeuverArrowOutline(PointD head, PointD junction, PointD tail, double halfWidth) {
   OffsetPolyline(std::array{head, junction, tail}, halfWidth, outline_);
   OffsetPolyline(std::array{tail, junction, head}, halfWidth, side_);

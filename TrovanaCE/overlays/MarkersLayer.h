@@ -16,7 +16,7 @@
 
 struct MarkerItem {
   GeoPoint point;
-  std::u16string title = {};  // may be a key of the skin's texts
+  std::u16string title = {};  // It may be a key of the skin's texts.
   std::u16string detail = {};
 
   bool operator==(const MarkerItem&) const = default;
@@ -30,9 +30,9 @@ public:
 
   std::span<const MarkerItem> Items() const { return items_; }
   void Clear() { items_.clear(); }
-  // Both answer false, and add nothing, when the point isn't set. The first appends the marker.
+  // Both return false, and add nothing, when the point isn't set. Add appends the marker.
   bool Add(MarkerItem marker);
-  // Puts it first. An older one with the same texts goes, and so does the oldest when there are too many.
+  // Inserts the marker first. It drops an older one with the same texts, and the oldest when there are too many.
   bool AddRecent(MarkerItem marker);
 
   // The file is the list's name with ".dat" in this folder, which ends with a backslash.

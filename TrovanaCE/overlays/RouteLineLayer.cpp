@@ -15,32 +15,32 @@
 
 namespace {
 
-constexpr size_t kStretch = 64;  // segments
+constexpr size_t kStretch = 64;  // This many segments share one bounding rectangle.
 
-// How many metres above the roads the scene orders each part of the route.
+// The scene sorts each part of the route as if it lay this many metres above the roads.
 enum Raise : int32_t { kCasingRaise = 3, kLineRaise = 4, kArrowRaise = 5 };
 
 double Distance(PointD a, PointD b) { return std::sqrt(DistanceSquared(a, b)); }
 
-// The unit vector from one point to another that lies elsewhere.
+// Returns the unit vector from one point to another. The two must differ.
 PointD DirectionOf(PointD from, PointD to) {
   const double length = Distance(from, to);
   return {(to.x - from.x) / length, (to.y - from.y) / length};
 }
 
-// So far ahead of a point, and so far to the side.
+// Returns the point that lies `ahead` along the direction and `aside` across it.
 PointD Beside(PointD at, PointD direction, double ahead, double aside) {
   return {at.x + direction.x * ahead - direction.y * aside, at.y + direction.y * ahead + direction.x * aside};
 }
 
-// Its base lies across the place, and its tip one and a half bases ahead.
+// Returns a triangle whose base is centred on the point, and whose tip lies one and a half bases ahead.
 std::array<PointD, 3> Arrow(PointD at, PointD direction, double halfWidth) {
   return {Beside(at, direction, 0, halfWidth), Beside(at, direction, 0, -halfWidth),
           Beside(at, direction, 3 * halfWidth, 0)};
 }
 
-// Appends those points behind the first one that the line can't do without. Many short segments would give a wide line a
-// ragged edge, and take longer to draw.
+// Simplifies the line (Douglas-Peucker), and appends the result without its first point. Many short segments would give
+// a wide line a ragged edge, and take longer to draw.
 void AddBends(std::span<const PointD> line, std::vector<PointD>& bends) {
   constexpr double kUnnoticed = 0.3;  // pixels
   const PointD from = line.front(), step = {line.back().x - from.x, line.back().y - from.y};
@@ -93,7 +93,7 @@ private:
   jGraphics& graphics_;
   const TrDrawParams& params_;
   const TrCamera& camera_;
-  TrScene3D* const scene_;  // null unless it takes things in this frame
+  TrScene3D* const scene_;  // It is null unless the scene accepts faces in this frame.
   const RouteLook look_;
   const MapRect clip_;
   double arrowSpacingM_ = 50;
@@ -196,12 +196,12 @@ void TrRouteLineLayer::Painter::StrokeSegment(PointD from, PointD to, double wid
   const TrPerspective& perspective = camera_.Perspective();
   const auto halfWidthAt = [&](PointD point) {
     if (!params_.tilted) return width / 2;
-    constexpr double kParts = 16;  // of a pixel, since the perspective takes whole numbers
+    constexpr double kParts = 16;  // The perspective takes integers, so widths are in these parts of a pixel.
     const RowScale row = perspective.DepthScale(SaturateCast<int32_t>(point.y));
     return perspective.WidthAt(row, std::abs(direction.y), SaturateCast<uint32_t>(width * kParts)) / kParts / 2;
   };
   const double a = halfWidthAt(from), b = halfWidthAt(to);
-  constexpr double kBevel = 0.866;  // puts the corners of both ends on a circle
+  constexpr double kBevel = 0.866;  // This puts the corners of both ends on a circle.
   const PointD outline[] = {Beside(from, direction, 0, a),
                             Beside(from, direction, -a * kBevel, a / 2),
                             Beside(from, direction, -a * kBevel, -a / 2),
@@ -231,7 +231,7 @@ void TrRouteLineLayer::Painter::DrawArrows() {
 }
 
 void TrRouteLineLayer::Painter::DrawArrow(PointD at, PointD direction, double height, double slope) {
-  constexpr double kCoarseSpacingM = 200;  // from here on arrows are mere outlines
+  constexpr double kCoarseSpacingM = 200;  // From this spacing on, arrows are only outlined.
   const bool isOutline = arrowSpacingM_ >= kCoarseSpacingM;
   const std::array<PointD, 3> corners = Arrow(at, direction, look_.baseWidth);
   const uint32_t color = look_.colors.routeDirArrow;

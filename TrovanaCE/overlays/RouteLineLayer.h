@@ -23,7 +23,7 @@ public:
   // The scene outlives the layer. Without one everything is drawn on the ground.
   explicit TrRouteLineLayer(TrScene3D* scene = nullptr) : scene_(scene) {}
 
-  // Null unbinds: then nothing is drawn.
+  // With null, nothing is drawn.
   void SetRouteManager(const jRouteManager* manager);
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
@@ -31,17 +31,17 @@ public:
 private:
   class Painter;
 
-  // What is known of a record beyond its points.
+  // The distances and bounds that are computed once for each record of the route.
   struct Measures {
-    std::vector<double> alongM;      // of each point, from the start of the route
-    std::vector<MapRect> stretches;  // the bounds of so many segments each
+    std::vector<double> alongM;      // This is each point's distance from the start of the route.
+    std::vector<MapRect> stretches;  // Each rectangle bounds a fixed number of segments.
   };
   // A visible piece of the line, in flat pixels.
   struct Piece {
     std::vector<PointD> points;
     std::vector<int32_t> heights;
     std::vector<double> alongM;
-    std::vector<PointD> bends;  // those of the points that a line on the ground needs
+    std::vector<PointD> bends;  // These are the points that remain after simplification.
   };
 
   void Measure();

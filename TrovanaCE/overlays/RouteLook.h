@@ -1,4 +1,4 @@
-// How wide the route is drawn in a frame, and in which colours. The line and the arrows on it share this.
+// The widths and colours of the route in one frame, which the line and the arrows on it share.
 #pragma once
 
 #include "core/AppTypes.h"
@@ -12,7 +12,7 @@ struct RouteLook {
 
   double CasingWidth() const { return lineWidth + baseWidth; }
 
-  double baseWidth;  // pixels; all other sizes are multiples of it
-  double lineWidth;  // wider in a tilted view
+  double baseWidth;  // It is in pixels, and all other sizes are multiples of it.
+  double lineWidth;  // It grows with the tilt of the view.
   RouteColors colors;
 };

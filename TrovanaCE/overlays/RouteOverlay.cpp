@@ -17,7 +17,7 @@ struct Palette {
   int shadowLevel;
   uint32_t ring;
   uint32_t dot;
-  uint32_t otherFix;  // the dot and all facets for the second kind of fix
+  uint32_t otherFix;  // It colours the dot and all facets for the second kind of fix.
 };
 constexpr Palette kDay = {0xFFFFFF, 0xFFFFFF, 4, 0xFFFFFF, 0x0000C0, 0x286FFF};
 constexpr Palette kNight = {0x000080, 0x808080, 0, 0x000080, 0x0000C0, 0x003DB9};
@@ -28,7 +28,7 @@ bool IsInside(const MapRect& box, PointD p) {
   return p.x > box.left && p.x < box.right && p.y > box.top && p.y < box.bottom;
 }
 
-// From the flat picture to the screen, at the height of the road that the car is on.
+// Projects a point from the flat picture to the screen, at the height of the road that the car is on.
 bool ProjectOnRoad(const TrDrawParams& params, const TrCamera& camera, PointD& point) {
   const double heightM = params.junctions3D ? params.navi.routeHeight / 10 : 0;
   return camera.Perspective().ProjectPointHeight(point, camera.ScaleLength(heightM), point);
@@ -43,10 +43,10 @@ void Fill(jGraphics& graphics, std::initializer_list<PointD> ring, uint32_t colo
   graphics.FillPath(color, level);
 }
 
-// The faster the car, the less of what lies aside concerns it.
+// The zone narrows as the car gets faster.
 double ZoneHalfWidthM(double speedKmh) { return speedKmh > 90 ? 25 : speedKmh > 60 ? 50 : 100; }
 
-// Pixels in one unit of the marker's outline. In the distance it grows, so that the perspective leaves it its size.
+// Returns the pixels in one unit of the marker's outline. The unit grows with the depth, to offset the perspective.
 double MarkerUnit(const MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, double depth) {
   constexpr double kUnitMm = 0.02, kMostGrowth = 5;
   const double growth = std::clamp(depth / camera.Perspective().EyeDistance(), 1.0, kMostGrowth);
@@ -77,7 +77,7 @@ void TrRouteOverlay::Draw(MapOutputDevice& device, TrDrawParams& params, const T
   DrawFixDot(device, params, camera);
 }
 
-// A funnel that widens with the square root of the distance ahead.
+// The zone is a funnel that widens with the square root of the distance ahead.
 void TrRouteOverlay::DrawApproachZone(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera) {
   constexpr int kSteps = 20;
   constexpr uint32_t kColor = 0xFF0000;
@@ -129,7 +129,7 @@ void TrRouteOverlay::DrawVehicleMarker(MapOutputDevice& device, const TrDrawPara
   const std::initializer_list<PointD> body = {outer[0], outer[1], outer[2], outer[3]};
   if (params.tilted) Fill(graphics, body, kShadowColor, palette.shadowLevel, kShadowDown);
   Fill(graphics, body, params.navi.position == NaviState::kSearching ? palette.searchingBody : palette.body);
-  // Laid over each other, smooth facets leave no seams of the body's colour between them.
+  // The facets overlap, because anti-aliased edges that only touch would leave seams of the body's colour.
   Fill(graphics, {inner[0], inner[1], inner[2], inner[3]}, facets_[0]);
   for (size_t i = 1; i < 4; ++i) Fill(graphics, {centre, inner[i], inner[(i + 1) % 4]}, facets_[i]);
 }

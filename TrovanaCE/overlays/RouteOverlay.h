@@ -10,7 +10,7 @@
 
 class TrRouteOverlay final : public TrMapLayer {
 public:
-  // How far ahead the zone reaches; with 0 it isn't drawn.
+  // Sets how far ahead the zone reaches. With 0 it isn't drawn.
   void SetApproachDistance(uint32_t metres) { approachM_ = metres; }
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
@@ -23,7 +23,7 @@ private:
   void DrawVehicleMarker(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera) const;
 
   uint32_t approachM_ = 0;
-  Facets facets_ = kFixFacets;  // they stay while the receiver searches
+  Facets facets_ = kFixFacets;  // They keep their colours while the receiver searches.
   std::vector<ScreenPoint> zone_;
   std::vector<ScreenPoint> spare_;
 };

@@ -17,7 +17,7 @@ void DrawTrack(MapOutputDevice& device, const TrDrawParams& params, const TrCame
   const double width = std::max(1.0, std::trunc(device.MmToPixels(kWidthMm)));
   SegmentEmitter clipper(GroundWithin(params, params.depths.route));
   bool isBroken = true;
-  PointD open;  // where the line ends so far
+  PointD open;  // The line drawn so far ends here.
   for (const TrackPoint& point : track.points) {
     const PointD flat = camera.GeoToScreen({point.latitude, point.longitude});
     VisibleSegment visible;
@@ -28,7 +28,7 @@ void DrawTrack(MapOutputDevice& device, const TrDrawParams& params, const TrCame
       continue;
     }
     if (isBroken) open = from;
-    // Steps that the line's own width would cover wait for the next one.
+    // A step shorter than the line's width is merged with the next one.
     if (std::abs(to.x - open.x) > width || std::abs(to.y - open.y) > width) {
       device.Graphics().DrawLineF(open.x, open.y, to.x, to.y, width, kColor);
       open = to;

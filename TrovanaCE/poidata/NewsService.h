@@ -18,7 +18,7 @@ struct NewsItem {
   double time = 0;  // days since 1899-12-30
   std::u16string caption;
   std::u16string text;
-  std::u16string address;  // of its web page
+  std::u16string address;  // This is the address of its web page.
   std::string bytes;
 };
 
@@ -26,7 +26,7 @@ class NewsService final : public Job {
 public:
   explicit NewsService(TrApp& app);
 
-  // An empty item when the index lies outside the list.
+  // Returns an empty item when the index lies outside the list.
   const NewsItem& GetCurrent() const;
   const std::u16string& GetCurrentText() const { return GetCurrent().text; }
   // The page template news_layout.htm, if the program's folder has one.
@@ -54,10 +54,10 @@ private:
 
   TrApp& app_;
   std::optional<std::u16string> layout_;
-  std::deque<Sample> samples_;  // the newest first
+  std::deque<Sample> samples_;  // The newest comes first.
   std::optional<uint32_t> postponedAt_;
 };
 
-// The program's own; null while there is no online client.
+// Returns the program's news service, or null while there is no online client.
 NewsService* GetNewsService();
 void PublishNewsService(NewsService* news);

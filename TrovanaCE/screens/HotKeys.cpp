@@ -12,7 +12,7 @@
 namespace {
 
 constexpr std::u16string_view kFile = u"HotKeys.dat";
-constexpr std::string_view kHeader = "1|HotKeys|";  // and the code page of the lines that follow
+constexpr std::string_view kHeader = "1|HotKeys|";  // The code page of the lines follows it.
 constexpr size_t kMaxLine = 254;                    // bytes
 constexpr uint32_t kNoKey = 0xFFFFFFFF;
 
@@ -43,7 +43,7 @@ bool HotKeys::Load() {
   return true;
 }
 
-// 26 "second" "first" "command"
+// Parses a line of the form: 26 "second" "first" "command". The key code is hexadecimal.
 void HotKeys::ReadLine(std::u16string_view line) {
   uint32_t key = kNoKey;
   HotKey hotKey;
@@ -53,7 +53,7 @@ void HotKeys::ReadLine(std::u16string_view line) {
     const size_t quote = std::min(line.find(u'"'), line.size());
     const std::u16string_view piece = line.substr(0, quote);
     line.remove_prefix(std::min(quote + 1, line.size()));
-    if (piece.size() < 2) continue;  // what lies between two texts
+    if (piece.size() < 2) continue;  // This is the blank between two quoted texts.
     if (key != kNoKey) {
       *texts[next++] = piece;
       continue;

@@ -7,7 +7,7 @@
 #include <map>
 #include <string>
 
-// The file passes over texts of less than two characters, so give each more than that.
+// The file's reader skips texts of fewer than two characters, so each text must have at least two.
 struct HotKey {
   std::u16string first;
   std::u16string second;
@@ -20,7 +20,7 @@ class HotKeys {
 public:
   // False without a file; then there are no keys.
   bool Load();
-  // False leaves the old file.
+  // When it returns false, the old file is still in place.
   [[nodiscard]] bool Save() const;
 
   const HotKey* Find(uint32_t key) const;
@@ -29,5 +29,5 @@ public:
 private:
   void ReadLine(std::u16string_view line);
 
-  std::map<uint32_t, HotKey> keys_;  // by their virtual-key codes
+  std::map<uint32_t, HotKey> keys_;  // The map's key is the virtual-key code.
 };

@@ -13,7 +13,7 @@ class HotKeyPromptBox : public TrMessageBox {
 public:
   explicit HotKeyPromptBox(TrDialog* owner) : TrMessageBox(owner, u"@mess_set_hotkey", MessageButtons::kYesNo) {}
 
-  uint32_t GetKey() const { return key_; }  // 0: none
+  uint32_t GetKey() const { return key_; }  // It is 0 until a key has been pressed.
 
 private:
   void OnKeyDown(int key) override {
@@ -60,7 +60,7 @@ void HotKeysDlg::Add() {
   if (prompt.DoModal() != kDialogOk || prompt.GetAnswer() != MessageAnswer::kYes || prompt.GetKey() == 0) return;
   const std::optional<QuickMenuEntry> entry = ChooseQuickMenuEntry(this);
   if (!entry) return;
-  // The file passes over texts that are too short, and would then take the command for one of them.
+  // The file's reader skips texts that are too short, and would then take the command for one of them.
   const auto orName = [&entry](const std::u16string& text) { return text.size() < 2 ? entry->name : text; };
   hotKeys_.Keys()[prompt.GetKey()] = {
       .first = orName(entry->tip), .second = orName(entry->image), .command = entry->name};

@@ -21,5 +21,5 @@ private:
   SettingsList rows_;
 };
 
-// The skin's name for Enter and the arrows, and the code in hexadecimal for any other key.
+// Returns the skin's name for Enter and the arrows, and the hexadecimal code for any other key.
 std::u16string HotKeyName(uint32_t key);

@@ -8,7 +8,7 @@ class PopupWindow : public TrSkinDialog {
 public:
   PopupWindow() : TrSkinDialog(nullptr, u"PopupWindow") {}
 
-  // A sound opens the window, unless it is a mere click or signal, or the application doesn't want that now.
+  // Opens the window for a sound, unless the sound is a mere click or signal, or the popup is switched off.
   void OnSoundPlayed(std::u16string_view name);
   // Draws the window and hands it to the host. The first time it loads the screen; without one nothing is shown.
   void Refresh();

@@ -28,7 +28,7 @@ private:
   }
 };
 
-// Entries that are no settings become actions.
+// Builds the rows of a settings page. An entry that names no setting becomes an action.
 SettingsList BuildOptionsPage(const OptionsMenu& menu, const SettingsList& settings) {
   SettingsList page;
   for (const OptionsMenu::Entry& entry : menu.entries) {
@@ -41,7 +41,7 @@ SettingsList BuildOptionsPage(const OptionsMenu& menu, const SettingsList& setti
   return page;
 }
 
-// The changes have been applied by then, and must not be again when the page is next shown.
+// Copies a page's values back. They have been applied, so they are marked unchanged and aren't applied twice.
 void MergeSettingsItems(const SettingsList& page, SettingsList& settings) {
   for (const SettingsNode& item : page) {
     SettingsNode* setting = settings.FindByKey(item.key);
@@ -115,7 +115,7 @@ std::u16string Runner::RunMenu(const std::u16string& name) {
   return screen.GetAction();
 }
 
-// A page is one of the skin's, or a single setting. Nothing is answered when the name is neither.
+// Shows a settings page of the skin, or a page of one setting. Returns nothing when the name is neither.
 std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
   const OptionsMenu* menu = FindOptionsMenu(name);
   const SettingsNode* setting = settings_.FindByKey(name);

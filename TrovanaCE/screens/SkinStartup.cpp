@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::u16string_view kLayouts = u"layouts", kMaskSuffix = u"_mask";
 
-// "day_2x/add_mask.bmp" in its parts.
+// Splits an entry's name, such as "day_2x/add_mask.bmp", into folder, base name and extension.
 struct EntryName {
   explicit EntryName(std::u16string_view name) {
     const size_t slash = name.rfind(u'/');
@@ -38,7 +38,7 @@ struct EntryName {
   std::u16string_view folder, base, extension;
 };
 
-// The base name of the layouts that are made for this screen.
+// Returns the base name of the layouts that are made for this screen.
 std::u16string GetLayoutsName() {
   const MapRect screen = GetScreenRect();
   if (static_cast<int>(GetApp().GetInterfaceMode()) != 0) return std::u16string(kLayouts);
@@ -74,7 +74,7 @@ std::vector<std::u16string> WalkPack(const ZipArchive& pack) {
   return documents;
 }
 
-// The wanted language if the skin has it; else the Cyrillic one; else its first.
+// Returns the wanted language if the skin has it, else the Cyrillic one, else the skin's first.
 uint32_t ChooseLanguage(const std::vector<LanguageRecord>& languages, uint32_t wanted) {
   for (const uint32_t id : {wanted, kCpCyrillic}) {
     if (std::ranges::count(languages, static_cast<int32_t>(id), &LanguageRecord::id) > 0) return id;
@@ -102,7 +102,7 @@ bool InitSkin(uint32_t language) {
   return true;
 }
 
-// The images that the panels have composed go with the cache's flush, so the panels must make them again.
+// Flushing the image cache also drops the images that the panels have composed, so they must compose them again.
 void ForgetLooks() {
   GetImageContainer().Flush();
   LoadItemLists();

@@ -8,9 +8,9 @@
 // Reads what the skin says about its menus, the quick menu and the palette. It follows the start, once the settings are
 // known, and every change of language.
 void ReloadMenus();
-// After a change between day and night.
+// Call this after a change between day and night.
 void ReapplySkin();
-// After a change of the screen. A rotation needs other layouts, and another size needs other images too.
+// Call this after a change of the screen. A rotation needs other layouts, and another size needs other images too.
 void FitSkinToScreen();
-// At the program's end, before the pack closes.
+// Call this at shutdown, before the pack is closed.
 void ReleaseSkin();

@@ -10,7 +10,7 @@
 #include "charts/MapObjects.h"
 #include "charts/writers/SheetWriterA.h"
 #include "charts/writers/SheetWriterB.h"
-#include "country/Chance.h"
+#include "country/Random.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
@@ -132,24 +132,24 @@ TEST_P(SheetFormats, ObjectsComeBack) {
     std::vector<int16_t> heights;
   };
   constexpr std::u16string_view kLetters = u"ABČĆŽabcščćžđ (1.)АБВЁабвёж№«»";
-  Chance chance(5);
+  Random random(5);
   std::vector<Thing> things;
   SheetWriterA writerA(kHome);
   SheetWriterB writerB(kHome);
   SheetBuilder& writer = isB ? static_cast<SheetBuilder&>(writerB) : writerA;
   for (int i = 0; i < 300; ++i) {
     Thing& thing = things.emplace_back();
-    thing.objectClass = static_cast<uint16_t>(chance.Below(30000));
-    thing.number = static_cast<uint32_t>(chance.Next());
-    thing.real = chance.Below(1000) / 8.0;
-    for (uint32_t k = chance.Below(30); k > 0; --k) thing.text += kLetters[chance.Below(kLetters.size())];
+    thing.objectClass = static_cast<uint16_t>(random.Below(30000));
+    thing.number = static_cast<uint32_t>(random.Next());
+    thing.real = random.Below(1000) / 8.0;
+    for (uint32_t k = random.Below(30); k > 0; --k) thing.text += kLetters[random.Below(kLetters.size())];
     // Steps from centimetres to kilometres.
     const double step = std::pow(10.0, -6 + 0.5 * (i % 9));
-    GeoPoint point = {kHome.lat + chance.Between(-0.3, 0.3), kHome.lon + chance.Between(-0.3, 0.3)};
-    for (uint32_t k = i % 3 == 0 ? 1 : 3 + chance.Below(300); k > 0; --k) {
+    GeoPoint point = {kHome.lat + random.Between(-0.3, 0.3), kHome.lon + random.Between(-0.3, 0.3)};
+    for (uint32_t k = i % 3 == 0 ? 1 : 3 + random.Below(300); k > 0; --k) {
       thing.line.push_back(point);
-      if (i % 6 == 1) thing.heights.push_back(static_cast<int16_t>(chance.Below(300)));
-      point = {point.lat + (step + 4e-6) * (chance.OneIn(2) ? 1 : -1), point.lon + chance.Between(-step, step)};
+      if (i % 6 == 1) thing.heights.push_back(static_cast<int16_t>(random.Below(300)));
+      point = {point.lat + (step + 4e-6) * (random.OneIn(2) ? 1 : -1), point.lon + random.Between(-step, step)};
     }
     const ObjectValue values[] = {{1, thing.number}, {2, std::u16string_view(thing.text)}, {3, thing.real}};
     if (i % 3 == 0) writer.AddPoint(thing.objectClass, values, point = thing.line[0]);

@@ -8,7 +8,7 @@ namespace {
 
 std::atomic<size_t> count{0};
 
-// Without a locked instruction, which would slow the benchmarks down.
+// The increment is not atomic, because a locked instruction would slow the benchmarks down.
 void Count() { count.store(count.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed); }
 
 }  // namespace

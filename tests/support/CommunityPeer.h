@@ -1,4 +1,4 @@
-// Another user of a test server's community, without a program: it sends what the test hands it, at once.
+// Simulates another user of a test server's community, without running a program. It sends the test's messages at once.
 //
 //   CommunityPeer bob(server, u"bob");
 //   bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(FieldId::kLogin, u"ann").Text(FieldId::kText, u"Hello"));
@@ -14,9 +14,9 @@ class CommunityPeer {
 public:
   CommunityPeer(navserv::Server& server, std::u16string_view login);
 
-  // One exchange on the channel with this role. The answer's messages last as long as the peer.
+  // Runs one exchange on the channel with this role. The returned messages stay valid as long as the peer.
   std::vector<OnlineMessage> Send(std::string_view role, const OutgoingMessage& message);
-  // The peer's mail, and the positions of its contacts.
+  // Fetches the peer's mail and the positions of its contacts.
   std::vector<OnlineMessage> Poll() { return Send("moni", OutgoingMessage(ContactOperation::kOperators)); }
 
 private:
@@ -26,10 +26,10 @@ private:
 };
 
 ClientIdentity IdentityOfLogin(std::u16string_view login);
-// They point into the packet.
+// The returned messages point into the packet.
 std::vector<OnlineMessage> MessagesOf(ByteSpan packet);
 
-// Everything that a user has sent on a channel of a server that records, oldest first.
+// Collects the messages that a user has sent on one channel of a recording server, oldest first.
 struct SentMessages {
   SentMessages(navserv::Server& server, std::string_view role, std::u16string_view login);
   SentMessages(const SentMessages&) = delete;

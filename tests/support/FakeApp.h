@@ -1,4 +1,4 @@
-// An application that does nothing and answers that there is nothing. A test overrides the few operations that it watches:
+// An application whose operations do nothing and return neutral values. A test overrides the few that it watches:
 //
 //   struct : FakeApp {
 //     void SetRouteFinish(GeoPoint point) override { finish = point; }

@@ -1,7 +1,7 @@
-// Where the sources lie on this machine, and what was built from them.
+// Tells tests the source folder and the build folder on this machine.
 #pragma once
 
 #include <string>
 
 std::string SourceFolder();
-std::string BuildFolder();  // holds TrovanaCE, and the demo device as test-device
+std::string BuildFolder();  // It holds TrovanaCE, and the demo device as test-device.

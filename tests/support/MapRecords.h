@@ -1,4 +1,4 @@
-// What the online services send for the map's layers, packed as it travels.
+// Builds the records that the online services send for the map's layers, in their wire format.
 #pragma once
 
 #include "TrUtils/ByteStream.h"

@@ -1,5 +1,5 @@
-// Receiver, route manager and guidance without the rest of the program, on the test clock: a car that can be driven along a
-// route, and a record of what it is told.
+// Runs the receiver, the route manager and the guidance on the test clock, without the rest of the program. A test
+// drives the car along a route and reads what was announced.
 #pragma once
 
 #include <string>
@@ -36,14 +36,15 @@ struct RouteLine {
   GeoPoint origin;
   demo::Line points;
   std::vector<double> limitsKmh;
-  std::vector<std::vector<double>> nodeEnds;  // for each record and each of its ways: how far along the line it ends
+  // It tells for each way of each record how far along the line the way ends.
+  std::vector<std::vector<double>> nodeEnds;
 };
 
 class Navigator final : private RouteHooks {
 public:
   explicit Navigator(MapsDocument& maps, JamStore* jams = nullptr);
 
-  // From the first point through the others. False when there is no route.
+  // Makes a route from the first point through the others. False when there is none.
   bool Route(const std::vector<GeoPoint>& through);
   const jRouteResult& View() const { return manager.GetRouteView(); }
 

@@ -31,14 +31,14 @@ class LandChart {
 public:
   using Look = demo::GraphWriter::Road;
 
-  // A coarse chart has metres for its units and comes last in the table; the others have tenths.
+  // A coarse chart has a unit of one metre and comes last in the atlas. The others have a unit of a tenth of a metre.
   LandChart(Spot southWest, Spot northEast, bool isCoarse = false)
       : southWest_(southWest), northEast_(northEast), isCoarse_(isCoarse) {}
 
-  // Both answer the element. Lines meet where their ends lie on the same spot.
+  // Both return the element number. Lines meet where their ends lie on the same spot.
   int32_t Road(const std::vector<Spot>& line, Look look = {});
   int32_t YardWay(const std::vector<Spot>& line);
-  // The way of a yard ends on a road, at so many 255ths of it.
+  // Makes a yard's way end on a road. The position along the road runs from 0 to 255.
   void YardExit(int32_t way, int32_t road, uint8_t position) { exits_[way] = {road, position}; }
 
   std::vector<uint8_t> Build(uint32_t mapId) const;
@@ -71,7 +71,7 @@ public:
 
   MapFolder& Folder() { return *folder_; }
   MapsDocument& Maps();
-  // The place in the table of the chart with this number.
+  // Returns the atlas index of the chart with this map id.
   int Chart(uint32_t mapId);
   // Makes another manager, as a new start of the program does.
   void Restart();
@@ -79,7 +79,7 @@ public:
   // The first spot is the start and the last the finish.
   bool Route(const std::vector<Spot>& spots);
   std::span<const jRouteRecord> Records() const { return manager->GetRouteAccess().Records(); }
-  // Of all records.
+  // Returns the ways of all records.
   std::vector<int32_t> Ways() const;
 
 private:

@@ -1,5 +1,5 @@
-// A network without sockets or threads, for sessions: the server's side of every connection is a fixed row of bytes, and
-// what the program sends is kept.
+// A network without sockets or threads, for tests of sessions. The server's side of every connection is a fixed
+// sequence of bytes, and what the program sends is recorded.
 #pragma once
 
 #include "netsvc/SrvProtLink.h"
@@ -7,11 +7,11 @@
 class ScriptedNetwork {
 public:
   LinkFactory Factory();
-  // Hands out the results of operations until none is left. A receive beyond the reply fails.
+  // Completes pending operations until none is left. A receive beyond the end of the reply fails.
   void Run();
 
   std::vector<uint8_t> reply;
-  std::vector<uint8_t> sent;  // over the last connection
+  std::vector<uint8_t> sent;  // These bytes were sent over the last connection.
 
 private:
   class Link;

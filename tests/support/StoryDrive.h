@@ -1,4 +1,4 @@
-// The words of a story for the receiver and the voice.
+// Story steps that send GPS fixes and read the voice prompts.
 //
 //   Drive(story, {{46.5, -14}, {46.51, -14}});
 //   EXPECT_EQ(Spoken(story), std::vector<std::string>{"in0300 turnleft"});
@@ -15,5 +15,6 @@ void Drive(Story& story, const std::vector<GeoPoint>& line, double limitKmh = 50
 // The same along the route that is in force, to its finish or for so many seconds.
 void DriveRoute(Story& story, const jRouteAccess& route, size_t maxSeconds = SIZE_MAX);
 
-// The phrases that were said since the last call, each as its words with blanks between them. They leave the host commands.
+// Returns the phrases spoken since the last call, with blanks between their words, and removes them from the host
+// commands.
 std::vector<std::string> Spoken(Story& story);

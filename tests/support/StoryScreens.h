@@ -1,4 +1,4 @@
-// A story's words for screens.
+// Story steps that read and operate screens.
 //
 //   OpenMenu(story);
 //   TapOn(story, u"Settings");
@@ -7,8 +7,9 @@
 //   TapOn(story, u"StdButtonBack");
 //   EXPECT_EQ(ScreenName(), u"settings");
 //
-// They look at the innermost screen, or at the map's panels while no screen is open. A cell is meant by its action, its
-// name or its whole text, which may be given as a key. A word that finds no such cell throws, and tells what there is.
+// They work on the innermost screen, or on the map's panels while no screen is open. A cell is named by its action, its
+// name or its whole text, which may be given as a key. A step that finds no such cell throws an error that lists the
+// cells.
 #pragma once
 
 #include <string>
@@ -39,7 +40,7 @@ void OpenMenu(Story& story, std::u16string_view name = u"mainscreens");
 void TapOn(Story& story, std::u16string_view what);
 // Taps a row of a list until it acts: once, or twice where the first tap only selects it.
 void Choose(Story& story, std::u16string_view rowText);
-// On a real keyboard; '\b' deletes.
+// Types as on a hardware keyboard. '\b' is the backspace key.
 void Type(Story& story, std::u16string_view text);
 // Goes back, as Escape does, until the map shows. False when a screen can't be left.
 bool CloseScreens(Story& story);

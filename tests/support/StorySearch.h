@@ -1,4 +1,4 @@
-// A story's words for the search pages, and for what comes of them.
+// Story steps that operate the search pages and read their results.
 #pragma once
 
 #include <initializer_list>
@@ -11,16 +11,16 @@ void TapAll(Story& story, std::initializer_list<std::u16string_view> cells);
 void Pick(Story& story, std::u16string_view list, std::u16string_view text = {});
 // The names of the rows that the search list has made so far.
 std::vector<std::u16string> ListRows();
-// In metres, from the route's finish; very far without one.
+// Returns the distance to the route's finish, or a huge one when there is no finish.
 double FinishDistanceM(GeoPoint from);
 
-// The list of streets, over a set that is no chart's.
+// The street list, showing an object set that belongs to no chart.
 class StreetsOfSetDlg final : public ObjectListDlg {
 public:
   explicit StreetsOfSetDlg(std::shared_ptr<const MapObjectSet> streets)
       : ObjectListDlg(nullptr, u"SearchAddr_streetDlg"), streets_(std::move(streets)) {}
 
-  // As after the text's last key.
+  // Shows the list as it is after the text has been typed.
   void Show(std::u16string_view text) {
     List().SetQueryText(text);
     List().ShowKeyboard();

@@ -1,4 +1,4 @@
-// The words of a story for signs and cameras.
+// A story step that places traffic signs and cameras.
 #pragma once
 
 #include "mapdata/objects/ObjectLayers.h"
@@ -9,5 +9,5 @@ struct RoadsideObject {
   GeoPoint at;
   std::vector<AttributeValue> attributes = {};
 };
-// They become the user's own of that layer. Own cameras hide those of the charts.
+// The objects become the user's own layer of that kind. The user's cameras hide those of the charts.
 void PutObjects(Story& story, ObjectLayer layer, const std::vector<RoadsideObject>& objects);

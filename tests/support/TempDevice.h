@@ -1,9 +1,12 @@
-// A device of a test's own: an empty folder as its root, with the program's folder in it, gone at the end.
+// Gives a test a device of its own: a temporary root folder that holds only the program's folder, and is deleted at the
+// end.
 #pragma once
 
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <system_error>
 
 #include "platform/Files.h"
 
@@ -11,7 +14,8 @@ class TempDevice {
 public:
   TempDevice() : before_(platform::DeviceRoot()) {
     std::string name = (std::filesystem::temp_directory_path() / "device-XXXXXX").string();
-    root_ = mkdtemp(name.data());
+    if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
+    root_ = name;
     platform::SetDeviceRoot(root_);
     std::filesystem::create_directory(root_ + "/Navi");
   }

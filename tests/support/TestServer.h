@@ -20,7 +20,7 @@ public:
   const std::filesystem::path& Folder() const { return folder_; }
   void Put(const std::string& name, std::string_view content) const;
   void Put(const std::string& name, const navserv::Bytes& content) const;
-  std::string Get(const std::string& name) const;  // empty when there is none
+  std::string Get(const std::string& name) const;  // The result is empty when the file is missing.
 
   // True when no socket operation of the program is waiting for anything but a stalled connection.
   static bool IsQuiet() { return TcpSocket::PendingOperations() <= (current_ ? current_->StalledConnections() : 0); }

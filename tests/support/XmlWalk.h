@@ -1,4 +1,5 @@
-// Reads whatever can be reached from an element and its later siblings; answers how much that was.
+// Reads every node that can be reached from an element and its later siblings, and returns a measure of how much it
+// read.
 #pragma once
 
 #include "TrUtils/XmlTree.h"

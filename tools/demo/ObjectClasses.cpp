@@ -4,13 +4,15 @@
 
 namespace {
 
-// Shown on the map and found by searches. The user may have them announced.
+// These are the flags of the categories. A place is shown on the map and found by searches, and the user may have it
+// announced.
 constexpr char kPlace[] = "0b1010001";
-// Also announced on the road: signs with a check of the speed, and either with the distance.
+// Signs and cameras are also announced on the road, with their distance. Signs come with a check of the car's speed.
 constexpr char kSign[] = "0b110110001";
 constexpr char kCamera[] = "0b110110001";
 constexpr char kShown[] = "0b10000";
 
+// These are the scale denominators up to which icons are shown.
 constexpr uint32_t kOnFoot = 8000;  // The camera that follows the car never comes so close.
 constexpr uint32_t kNear = 12000;
 constexpr uint32_t kTown = 30000;
@@ -40,7 +42,7 @@ constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},         {
                                    {"CHURCH", "Church", 18703, kNear},         {"VIEWPT", "Viewpoint", 18704, kTown},
                                    {"THEATR", "Theatre", 18705, kOnFoot},      {"SCHOOL", "School", 18706, kOnFoot},
                                    {"SPORTS", "Sports ground", 18707, kOnFoot}};
-// The program gives these codes to places that users make or bring along.
+// The program gives these codes to the places that users create or import.
 constexpr ObjectClass kOwn[] = {{"MYPLAC", "My place", 18888, kRegion}, {"IMPORT", "Imported place", 18000, kRegion}};
 constexpr ObjectCategory kPlaces[] = {{"FOOD__", "Food and drink", kPlace, '1', kFood},
                                       {"CAR___", "For the car", kPlace, '1', kCar},
@@ -75,7 +77,7 @@ constexpr ObjectClass kRadars[] = {{"RADAR1", "Speed camera", 18058, kTown},
                                    {"RADAR3", "Camera at traffic lights", 18060, kTown}};
 constexpr ObjectCategory kCameras[] = {{"RADAR_", "Speed cameras", kCamera, '2', kRadars}};
 
-// What drivers report; the numbers are those of the online service.
+// These are the events that drivers report. Their codes are those of the online service.
 constexpr ObjectClass kReportKinds[] = {{"DPOI_1", "Radar", 1, kRegion},       {"DPOI_2", "Patrol", 2, kRegion},
                                         {"DPOI_3", "Bad road", 3, kRegion},    {"DPOI_4", "Accident", 4, kRegion},
                                         {"DPOI_5", "Closed road", 5, kRegion}, {"DPOI_6", "Tow truck", 6, kRegion},
@@ -88,7 +90,7 @@ constexpr ObjectCategory kNotes[] = {{"NOTES_", "Messages", kShown, '1', kNoteKi
 constexpr ObjectClass kOfferKinds[] = {{"OFFER_", "Offer", 1, kRegion}};
 constexpr ObjectCategory kOffers[] = {{"OFFERS", "Offers", kShown, '1', kOfferKinds}};
 
-// Other users by their state; from 10 on those who share their way.
+// Other users are shown by their state: codes from 0 are for men, and codes from 10 for women.
 constexpr ObjectClass kUserKinds[] = {{"MON_00", "Friend", 0, kRegion},
                                       {"MON_01", "Friend", 1, kRegion},
                                       {"MON_02", "Friend", 2, kRegion},
@@ -103,13 +105,18 @@ constexpr ObjectTopic kTopics[] = {{"GeneralPOI", kPlaces}, {"TrafficSign", kSig
                                    {"DinPoi", kReports},    {"TextDPoi", kNotes},    {"AdvDinPoi", kOffers},
                                    {"MonObj", kUsers}};
 
+using enum ObjectAttribute::Type;
 constexpr ObjectAttribute kAttributes[] = {
-    {kNameAttribute, "NAME", 4}, {201, "LABELS", 4},  {202, "FULNAM", 4},  {203, "POITYP", 4},  {204, "POICAT", 4},
-    {205, "TERNAM", 4},          {206, "REGNAM", 4},  {207, "TWNNAM", 4},  {208, "DSTNAM", 4},  {209, "STRNAM", 4},
-    {210, "NUMBER", 4},          {211, "PHONES", 4},  {212, "FAXNUM", 4},  {213, "WEBPGE", 4},  {214, "EMAILS", 4},
-    {215, "OPTIME", 4},          {216, "INFORM", 4},  {217, "OBJUSG", 1},  {218, "RATING", 2},  {219, "HEIGHT", 3},
-    {220, "PAYING", 6},          {102, "LANES_", 4},  {1705, "DIRECA", 1}, {1706, "LENGTA", 1}, {1707, "DIRECB", 1},
-    {1708, "LENGTB", 1},         {1709, "SPEED_", 1}, {1713, "CAMTYP", 1}};
+    {kNameAttribute, "NAME", kText}, {201, "LABELS", kText},     {202, "FULNAM", kText},
+    {203, "POITYP", kText},          {204, "POICAT", kText},     {205, "TERNAM", kText},
+    {206, "REGNAM", kText},          {207, "TWNNAM", kText},     {208, "DSTNAM", kText},
+    {209, "STRNAM", kText},          {210, "NUMBER", kText},     {211, "PHONES", kText},
+    {212, "FAXNUM", kText},          {213, "WEBPGE", kText},     {214, "EMAILS", kText},
+    {215, "OPTIME", kText},          {216, "INFORM", kText},     {217, "OBJUSG", kInteger},
+    {218, "RATING", kFloat},         {219, "HEIGHT", kDouble},   {220, "PAYING", kList},
+    {102, "LANES_", kText},          {1705, "DIRECA", kInteger}, {1706, "LENGTA", kInteger},
+    {1707, "DIRECB", kInteger},      {1708, "LENGTB", kInteger}, {1709, "SPEED_", kInteger},
+    {1713, "CAMTYP", kInteger}};
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// What the demo country's places, signs and cameras are: the classes that its map styles, charts, icons and texts agree
-// on. A class is known by its code in charts and by its six-letter acronym everywhere else.
+// Lists the classes of the demo country's places, signs and cameras, on which its map styles, charts, icons and texts
+// agree. A class is identified by its code in charts and by its six-letter acronym everywhere else.
 #pragma once
 
 #include <cstdint>
@@ -11,14 +11,14 @@ struct ObjectClass {
   const char* acronym;
   const char* name;
   uint16_t code;
-  uint32_t iconScale;  // the icon is shown up to this scale, the name up to half of it
+  uint32_t iconScale;  // The icon is shown up to this scale, and the name up to half of it.
 };
 
 struct ObjectCategory {
   const char* acronym;
   const char* name;
-  const char* flags;  // as dictionaries write them: 0b and digits
-  char shape;         // the number of the mask that cuts out the icons: 1 a rounded square, 2 a disc, 3 a triangle
+  const char* flags;  // They are written as in a dictionary file: "0b" and binary digits.
+  char shape;         // This digit names the mask of the icons: 1 a rounded square, 2 a disc, 3 a triangle.
   std::span<const ObjectClass> classes;
 };
 
@@ -29,17 +29,21 @@ struct ObjectTopic {
 };
 extern const std::span<const ObjectTopic> kObjectTopics;
 
-// The bitmap of a class, in the icon folders of the language pack.
+// Returns the name of a class's bitmap in the icon folders of the language pack.
 inline std::string IconFile(const ObjectCategory& category, const ObjectClass& c) {
   return std::string(c.acronym) + category.shape + ".bmp";
 }
 
-// What charts store of an object; the program knows some of them by code, the others by acronym.
+// An attribute that charts store for an object. The program looks some up by their code, and the others by their acronym.
 struct ObjectAttribute {
+  // The numbers are those of dictionary files.
+  enum Type { kInteger = 1, kFloat = 2, kDouble = 3, kText = 4, kList = 6 };
+
   uint16_t code;
   const char* acronym;
-  int type;  // 1 integer, 2 float, 3 double, 4 text, 6 values of a list
+  Type type;
 };
 extern const std::span<const ObjectAttribute> kObjectAttributes;
+// Returns the code of an attribute. Throws std::logic_error for an unknown acronym.
 uint16_t AttributeOf(std::string_view acronym);
 constexpr uint16_t kNameAttribute = 200;

@@ -63,11 +63,13 @@ uint32_t Connection::ReadWord() {
 }
 
 Request Connection::ReadRequest() {
-  const size_t size = Read(1)[0] * size_t{16};
+  constexpr size_t kBodyUnit = 16;
+  const size_t size = Read(1)[0] * kBodyUnit;
   const uint32_t digest = ReadWord();
   Bytes body = Read(size);
   ScrambleBuffer(digest, body);
-  if (DigestCrc32(std::span(body).first(size % 256)) != digest) throw Hangup();
+  // The protocol takes the length of what the digest covers from a single byte.
+  if (DigestCrc32(std::span(body).first(static_cast<uint8_t>(size))) != digest) throw Hangup();
   return ParseRequest(body);
 }
 

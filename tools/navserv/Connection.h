@@ -15,21 +15,21 @@ using Bytes = std::vector<uint8_t>;
 
 struct Hangup {};
 
-// How a service is told to misbehave.
+// Tests use a fault to make a service misbehave.
 struct Fault {
   enum Kind {
     kNone,
-    kRefuse,   // nobody listens
-    kStall,    // after `value` bytes of the reply nothing more comes, and the connection stays
-    kCut,      // after `value` bytes of the reply the connection is closed
-    kTrickle,  // the reply comes byte by byte
-    kCode,     // the answer code is `value`
+    kRefuse,   // Nobody listens on the port.
+    kStall,    // The reply stops after `value` bytes, and the connection stays open.
+    kCut,      // The connection is closed after `value` bytes of the reply.
+    kTrickle,  // The reply is sent byte by byte.
+    kCode,     // The answer code is `value`.
   };
   Kind kind = kNone;
   uint32_t value = 0;
 };
 
-// All that went over a connection.
+// All the bytes that went over one connection.
 struct Exchange {
   Bytes received;
   Bytes sent;
@@ -50,7 +50,7 @@ public:
 
   Bytes Read(size_t count);
   uint32_t ReadWord();
-  // A word that tells a size, and so many bytes.
+  // Reads a 32-bit size and then that many bytes.
   Bytes ReadBlock() { return Read(ReadWord()); }
   // Hangs up on a frame whose digest is wrong.
   Request ReadRequest();
@@ -58,10 +58,10 @@ public:
   void Write(std::span<const uint8_t> bytes);
   void WriteWord(uint32_t word);
   void WriteBlock(std::span<const uint8_t> bytes);
-  // The answer code that lets the exchange go on, unless a fault gives another one.
+  // Sends the answer code that lets the exchange go on, unless a fault gives another one.
   void Accept();
   [[noreturn]] void Refuse(uint16_t code);
-  // For services that refuse in a way of their own: the code that a fault asks for, or 0.
+  // Returns the code that a fault asks for, or 0. It is for services that refuse in a format of their own.
   uint32_t FaultCode() const { return fault_.kind == Fault::kCode ? fault_.value : 0; }
 
   Exchange& GetExchange() { return exchange_; }

@@ -11,7 +11,7 @@ namespace {
 enum Coding : uint8_t { kRaw, kOffsets, kSteps };
 constexpr int kWidest = 31;
 
-// Least significant bit first, behind the byte that names the coding.
+// Writes bits, the least significant first, behind a byte that names the coding.
 class BitWriter {
 public:
   explicit BitWriter(Coding coding) : bytes_{coding} {}
@@ -44,8 +44,8 @@ Bytes CodeRaw(std::span<const int32_t> values) {
   return bits.Take();
 }
 
-// As offsets from the smallest of the values, or of the steps between them when the first value is given. Empty when
-// they lie too far apart.
+// Codes the values as offsets from the smallest one. When `first` is given, the values are the steps between the real
+// ones. The result is empty when the values lie too far apart.
 Bytes CodePacked(std::span<const int32_t> values, std::optional<int32_t> first) {
   if (values.empty()) return {};
   const auto [low, high] = std::ranges::minmax(values);

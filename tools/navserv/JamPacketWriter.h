@@ -7,12 +7,12 @@ namespace navserv {
 
 struct Jam {
   int32_t way = 0;
-  int32_t nextWay = 0;  // the jam is for those who drive on there; 0 for all
+  int32_t nextWay = 0;  // The jam applies only to traffic that goes on to this way. 0 means all traffic.
   uint32_t minutes = 0;
   uint32_t speedKmh = 0;  // 0 closes the road
 };
 
-// Sorted, bit-packed and scrambled.
+// The packet is sorted, bit-packed and scrambled.
 Bytes WriteJamPacket(std::vector<Jam> jams);
 
 }  // namespace navserv

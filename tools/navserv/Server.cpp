@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <system_error>
 
 namespace navserv {
@@ -17,7 +18,7 @@ void Require(bool succeeded, const char* what) {
   if (!succeeded) throw std::system_error(errno, std::generic_category(), what);
 }
 
-// Port 0 becomes a free one.
+// Returns a socket bound to the loopback interface. Port 0 is replaced by a free port.
 int BindLoopback(uint16_t& port) {
   const int bound = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   Require(bound >= 0, "socket");
@@ -33,7 +34,10 @@ int BindLoopback(uint16_t& port) {
 
 bool HasWaitingClient(int listener, int timeoutMs) {
   pollfd waiting{.fd = listener, .events = POLLIN, .revents = 0};
-  return poll(&waiting, 1, timeoutMs) > 0 && waiting.revents == POLLIN;
+  int ready = 0;
+  do ready = poll(&waiting, 1, timeoutMs);
+  while (ready < 0 && errno == EINTR);
+  return ready > 0 && waiting.revents == POLLIN;
 }
 
 }  // namespace
@@ -118,6 +122,7 @@ void Server::AcceptClients(Endpoint& endpoint) {
   while (HasWaitingClient(endpoint.listener, -1)) {
     std::lock_guard lock(mutex_);
     const int socket = accept4(endpoint.listener, nullptr, nullptr, SOCK_CLOEXEC);
+    if (socket < 0 && (errno == ECONNABORTED || errno == EINTR)) continue;  // The listener itself is still good.
     if (socket < 0) return;
     setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &kOn, sizeof kOn);
     clients_.remove_if([](Client& client) { return client.socket < 0 && (client.thread.join(), true); });
@@ -138,6 +143,9 @@ void Server::Serve(Endpoint& endpoint, Client& client, Fault fault) {
     if (std::string(tag.begin(), tag.end()) == endpoint.service.tag) endpoint.service.serve(connection);
   } catch (const Hangup&) {
     // The exchange ends here, as it does when the service has said everything.
+  } catch (const std::exception& error) {
+    // A failure in one exchange, such as a file that can't be removed, must not end the whole server.
+    std::fprintf(stderr, "navserv: %s: %s\n", endpoint.service.role.c_str(), error.what());
   }
   std::lock_guard lock(mutex_);
   if (recording_) endpoint.exchanges.push_back(std::move(connection.GetExchange()));

@@ -1,5 +1,5 @@
-// Plays services over TCP, each on a free port of the loopback interface, from its construction to its destruction. It
-// has threads of its own, and any thread may call it.
+// Runs the services over TCP, each on a free port of the loopback interface, from its construction to its destruction.
+// It has threads of its own, and any thread may call it.
 #pragma once
 
 #include <list>
@@ -17,24 +17,24 @@ public:
   ~Server();
 
   uint16_t Port(std::string_view role);
-  // The text of a servers.ini that leads a program here.
+  // Returns the text of a servers.ini that points a program at this server.
   std::string HostsText() const;
 
-  // Holds for the connections that follow, or for so many of them.
+  // Applies the fault to this many of the next connections, or to all of them when the number is -1.
   void SetFault(std::string_view role, Fault fault, int connections = -1);
   // The connections whose clients wait for a reply that will never come.
   int StalledConnections() const { return stalled_; }
 
-  // From now on exchanges are kept, or no longer.
+  // Starts or stops keeping the exchanges.
   void Record(bool on = true) { recording_ = on; }
-  // Those that have ended, oldest first. Waits a moment for the ones that are still going on.
+  // Returns the exchanges that have ended, oldest first. It waits up to two seconds for those that are still going on.
   std::vector<Exchange> Exchanges(std::string_view role);
 
 private:
   struct Endpoint {
     Service service;
     uint16_t port = 0;
-    int holder = -1;  // keeps the port while nobody listens
+    int holder = -1;  // This socket keeps the port reserved while nobody listens.
     int listener = -1;
     std::thread acceptor;
     Fault fault;
@@ -43,7 +43,7 @@ private:
     std::vector<Exchange> exchanges;
   };
   struct Client {
-    int socket = -1;  // -1 when it has been served
+    int socket = -1;  // It is -1 once the client has been served.
     std::thread thread;
   };
 
@@ -54,7 +54,7 @@ private:
   void Serve(Endpoint& endpoint, Client& client, Fault fault);
 
   std::list<Endpoint> endpoints_;
-  std::mutex mutex_;  // guards the clients, and the endpoints' faults, counts and exchanges
+  std::mutex mutex_;  // It guards the clients, and the endpoints' faults, counts and exchanges.
   std::list<Client> clients_;
   std::atomic<int> stalled_ = 0;
   std::atomic<bool> recording_ = false;

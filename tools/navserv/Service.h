@@ -1,4 +1,4 @@
-// The services that the server plays, as a table. A new one is a file in services/ and a line in Service.cpp.
+// Lists the services that the server simulates. A new one is a file in services/ and a line in Service.cpp.
 #pragma once
 
 #include <filesystem>
@@ -9,14 +9,14 @@
 namespace navserv {
 
 struct Service {
-  std::string role;  // its line in the program's servers.ini; each role has a port of its own
-  std::string tag;   // the four bytes that a client sends first
-  // Plays one exchange, from behind the tag. Several may run at once, each on a thread of its own.
+  std::string role;  // This is its key in the program's servers.ini. Each role has a port of its own.
+  std::string tag;   // A client sends these four bytes first.
+  // Serves one exchange after the tag has been read. Several may run at once, each on a thread of its own.
   std::function<void(Connection&)> serve;
 };
 using Services = std::vector<Service>;
 
-// They answer from the files of the folder, which are read for each exchange and may change in between.
+// The services answer from the files of the folder, which are read for each exchange and may change in between.
 Services AllServices(const std::filesystem::path& folder);
 
 // catalog.txt lists the downloads, a line each: kind|map id|version|subversion|title|file. Kind 4 is a map and 3 a
@@ -39,7 +39,7 @@ void AddTrafficServices(Services& services, const std::filesystem::path& folder)
 //   shown.txt    login|chart|half hour of the day|advertised place|state|ms
 void AddCommunityServices(Services& services, const std::filesystem::path& folder);
 
-// Empty when there is no such file.
+// Returns nothing when the file is missing or can't be read.
 std::optional<Bytes> ReadFile(const std::filesystem::path& path);
 
 }  // namespace navserv

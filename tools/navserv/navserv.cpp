@@ -32,6 +32,7 @@ int main(int count, char** arguments) try {
     return 2;
   }
   const std::filesystem::path hosts = arguments[2];
+  const pid_t watched = count == 4 ? std::stoi(arguments[3]) : 0;
   if (IsSomebodyElses(hosts)) {
     std::fprintf(stderr, "%s names other servers, so the demo's own are not started.\n", hosts.c_str());
     return 1;
@@ -44,7 +45,7 @@ int main(int count, char** arguments) try {
   navserv::Server server(navserv::AllServices(arguments[1]));
   const std::string text = std::string(kOwnHeading) + "\n" + server.HostsText();
   if (!(std::ofstream(hosts) << text << std::flush)) throw std::runtime_error("Can't write " + hosts.string());
-  WaitForEnd(signals, count == 4 ? std::stoi(arguments[3]) : 0);
+  WaitForEnd(signals, watched);
   // A later server may have written its own addresses meanwhile.
   if (navserv::ReadFile(hosts) == navserv::Bytes(text.begin(), text.end())) std::filesystem::remove(hosts);
   return 0;

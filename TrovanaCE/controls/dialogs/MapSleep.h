@@ -1,4 +1,4 @@
-// Keeps the map view from working while a screen lies over it. Screens nest, so it gives back the state that it found.
+// Suspends the map view while a screen covers it. Screens nest, so the destructor restores the state that was found.
 #pragma once
 
 #include "core/TrApp.h"

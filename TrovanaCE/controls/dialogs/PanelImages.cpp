@@ -30,7 +30,7 @@ ImageSlot FindLayer(std::u16string_view layer, bool allowFlips) {
   return GetImageContainer().GetImageMasked(BuildImageKey(layer.substr(0, bar)), mask, flip);
 }
 
-// Lays a pixel of an image over one that may itself be partly transparent.
+// Blends a pixel of an image over one that may itself be partly transparent.
 void Cover(uint16_t& pixel, uint8_t& alpha, uint32_t color, uint32_t opacity) {
   const uint32_t below = PixelToColor(pixel), share = alpha * (255 - opacity) / 255, total = opacity + share;
   uint32_t mixed = 0;
@@ -41,7 +41,7 @@ void Cover(uint16_t& pixel, uint8_t& alpha, uint32_t color, uint32_t opacity) {
   alpha = static_cast<uint8_t>(total);
 }
 
-// What no image covers stays transparent, and soft edges stay soft, so the picture suits any ground.
+// Uncovered pixels stay transparent and soft edges keep their alpha, so the picture suits any background.
 bool Compose(const std::vector<ImageSlot>& images, jBitmap& picture) {
   int width = 0, height = 0;
   for (const ImageSlot& image : images) {

@@ -17,14 +17,14 @@ namespace {
 
 // The file has a header with its code page, and then a line for each slot: "text" "image" "action".
 constexpr std::u16string_view kSeparator = u"\" \"";
-constexpr size_t kMaxLineBytes = 254;  // Older readers take no more.
+constexpr size_t kMaxLineBytes = 254;  // Older readers accept no longer lines.
 constexpr int kMaxSlots = 1000;        // Each slot costs two texts in every language, and no skin shows as many.
 
 std::vector<QuickMenuEntry> catalog;
 
 void SetEmpty(int slot) { SetQuickMenuSlot(slot, kEmptySlotText, kEmptySlotImage); }
 
-// "1|QM|65001"
+// The header looks like "1|QM|65001": version, tag and code page.
 std::optional<uint32_t> ReadHeader(std::u16string_view line) {
   size_t digits = 0;
   if (WcsToULong(line, &digits) != 1 || digits >= line.size()) return {};

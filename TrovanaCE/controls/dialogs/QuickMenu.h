@@ -16,7 +16,7 @@ constexpr std::u16string_view kEmptySlotImage = u"add";
 
 // Something that a slot can be given.
 struct QuickMenuEntry {
-  std::u16string name;  // the action
+  std::u16string name;  // This is the action's name.
   std::u16string tip;
   std::u16string image;
   std::u16string info;
@@ -24,11 +24,11 @@ struct QuickMenuEntry {
 
 // ---- The slots
 std::u16string QuickMenuKey(int slot);
-int QuickMenuSlotOfKey(std::u16string_view key);  // 0 for anything but a slot's key
-void SetQuickMenuSlot(int slot, std::u16string_view text, std::u16string_view image);  // leaves its action
-void EmptyQuickMenuSlots();                                                            // leaves their actions
-std::map<std::u16string, std::u16string, std::less<>>& GetQuickMenuActions();          // by the slots' keys
-int FindQuickMenuSlotOfAction(std::u16string_view action);                             // the first; 0: none
+int QuickMenuSlotOfKey(std::u16string_view key);  // Returns 0 for anything but a slot's key.
+void SetQuickMenuSlot(int slot, std::u16string_view text, std::u16string_view image);  // The slot keeps its action.
+void EmptyQuickMenuSlots();                                                            // The slots keep their actions.
+std::map<std::u16string, std::u16string, std::less<>>& GetQuickMenuActions();  // The map's keys are the slots' keys.
+int FindQuickMenuSlotOfAction(std::u16string_view action);                     // Returns the first such slot, or 0.
 
 // ---- QM.dat
 constexpr std::u16string_view kQuickMenuFile = u"QM.dat";
@@ -36,7 +36,7 @@ constexpr std::u16string_view kQuickMenuFile = u"QM.dat";
 void LoadQuickMenu();
 void ReadQuickMenu(std::string_view file);
 bool IsQuickMenuFile(std::string_view file);  // True when it has slots, and none is damaged.
-// False leaves the old file, also when the skin has no menu "QuickMenu".
+// Returns false and leaves the old file when writing fails, or when the skin has no menu "QuickMenu".
 [[nodiscard]] bool SaveQuickMenu();
 
 // ---- What the skin offers for the slots

@@ -18,7 +18,7 @@ void ShowSlot(SettingsNode& row, const std::u16string& key) {
 }  // namespace
 
 std::optional<QuickMenuEntry> ChooseQuickMenuEntry(TrDialog* owner) {
-  // A copy, because the skin may be loaded anew while the user chooses.
+  // The catalogue is copied, because the skin may be reloaded while the user chooses.
   const std::vector<QuickMenuEntry> catalog = GetQuickMenuCatalog();
   if (catalog.empty()) return {};
   SettingsList rows;

@@ -6,7 +6,7 @@
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/TrMenuDialog.h"
 
-// Shows the skin's catalogue of actions, and answers the one that the user picked.
+// Shows the skin's catalogue of actions, and returns the one that the user picked.
 std::optional<QuickMenuEntry> ChooseQuickMenuEntry(TrDialog* owner);
 // Lets the user pick what the slot is to hold. False when they picked nothing.
 bool EditQuickMenuSlot(int slot, TrDialog* owner);

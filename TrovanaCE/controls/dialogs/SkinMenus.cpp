@@ -31,7 +31,7 @@ void ForEachChild(XmlDoc& doc, std::u16string_view tag, const ItemVisitor& visit
   }
 }
 
-// The marker's document with its cursor on the element of this path, or null.
+// Returns the document of the menu "marker" with its cursor on the element of this path, or null.
 std::shared_ptr<XmlDoc> OpenBesideMarker(std::u16string_view path) {
   std::shared_ptr<XmlDoc> doc = GetSkinResources().FindNode(u"menu", u"marker");
   return doc && doc->Find(path) ? doc : nullptr;

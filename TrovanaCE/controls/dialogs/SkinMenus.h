@@ -14,17 +14,17 @@ class XmlDoc;
 // ---- Screens: the item list "allmenu". An action of such a name switches to that menu.
 void LoadAllMenuList();
 const std::vector<std::u16string>& GetScreenNames();
-bool IsKnownScreen(std::u16string_view name);  // in any case
+bool IsKnownScreen(std::u16string_view name);  // Letter case is ignored.
 
 // ---- Pages of settings: the element "menulist".
 struct OptionsMenu {
   struct Entry {
-    std::u16string name;    // a setting's key, or else an action
-    std::u16string layout;  // the template of its row
-    std::u16string info;    // the second line of an action
+    std::u16string name;    // This is a setting's key, or else an action.
+    std::u16string layout;  // It names the template of the entry's row.
+    std::u16string info;    // An action shows it as its second line.
   };
 
-  std::u16string menu;  // the screen that shows the page
+  std::u16string menu;  // It names the screen that shows the page.
   std::vector<Entry> entries;
 };
 void LoadOptionsMenus();

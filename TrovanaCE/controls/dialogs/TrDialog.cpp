@@ -57,7 +57,7 @@ DialogResult TrDialog::RunLoop() {
 
 bool TrDialog::OpenModal(intptr_t) {
   if (!OnInit()) Hide();
-  return visible_;  // the opening step may also have ended the dialog
+  return visible_;  // The opening step may already have ended the dialog.
 }
 
 void TrDialog::ShowModeless() {
@@ -152,7 +152,7 @@ void TrDialog::PrepareSurface(jGraphics& surface, const MapRect& area) const {
   if (!background || !surface.Blit(*background, area, area.left, area.top)) surface.Clear(0);
 }
 
-// Its place
+// Position and size
 
 bool TrDialog::SetRect(const MapRect& rect) { return std::exchange(rect_, rect) != rect; }
 

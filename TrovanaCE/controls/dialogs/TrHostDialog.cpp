@@ -28,7 +28,7 @@ void TrHostDialog::SetActionHandler(std::u16string_view name, std::function<void
 bool TrHostDialog::RunActionHandler(std::u16string_view name) {
   const auto found = actionHandlers_.find(name);
   if (found == actionHandlers_.end()) return false;
-  const std::function<void()> handler = found->second;  // It may bind its own name anew.
+  const std::function<void()> handler = found->second;  // It is copied, because it may replace itself.
   handler();
   return true;
 }
@@ -64,7 +64,7 @@ void TrHostDialog::OnSize(int width, int height) {
   LayoutKeyboard(width, height);
 }
 
-// The background comes back first, because a layout may be translucent or leave parts of the screen free.
+// The background is restored first, because a layout may be translucent or leave parts of the screen free.
 void TrHostDialog::OnPaint() {
   jGraphics& surface = *GetScreenSurface();
   PrepareSurface(surface, GetRect());
@@ -75,7 +75,7 @@ void TrHostDialog::OnTimer(uint32_t id) {
   if (id == kControlTimer) TickControl();
 }
 
-// Input. A handler may replace the root control, so each of these holds the one that it calls.
+// Input. A handler may replace the root control, so each of these keeps a reference to the control that it calls.
 
 void TrHostDialog::OnMouseDown(ScreenPoint point) {
   lastDownTick_ = platform::TickCount();

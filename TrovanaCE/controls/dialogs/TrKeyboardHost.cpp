@@ -13,7 +13,8 @@ namespace {
 uint32_t currentGeneration = 0;
 
 std::set<const Keyboard*>& HeldKeyboards() {
-  static auto& held = *new std::set<const Keyboard*>;  // Dialogs of static life may go after any other static.
+  // It is never destroyed, because static dialogs may outlive any other static.
+  static auto& held = *new std::set<const Keyboard*>;
   return held;
 }
 

@@ -32,7 +32,8 @@ std::u16string ValueAsText(const SettingsNode& item) {
   return item.kind == kDouble ? FormatWide(u"%.2lf", item.Double()) : item.Text();
 }
 
-// A text that is no number leaves a number as it was. A comma is a decimal point, as many countries write it.
+// A text that is not a number leaves the value unchanged. A comma is read as a decimal point, as many countries write
+// it.
 void SetValueFromText(SettingsNode& item, std::u16string text) {
   if (int32_t whole = 0; item.kind == kInteger) {
     if (ScanEngineW(text, u"%d", &whole) == 1) item.value = whole;
@@ -75,7 +76,7 @@ bool TrMenuDialog::OnInit() {
   return true;
 }
 
-// The list of a new layout takes over where the old one stood.
+// The list of a new layout takes over the old list's open group and selection.
 void TrMenuDialog::BindList() {
   const auto list = items_ ? GetKeyboard()->Find<ScrollListElement>(u"list") : nullptr;
   if (list == list_) return;
@@ -137,7 +138,7 @@ void TrMenuDialog::CloseWith(std::u16string_view resultText) {
 void TrMenuDialog::OnBack() {
   if (list_ && items_->Count() > 1 && list_->CloseSubLevel()) return;
   SetResultText(u"menu_back");
-  TrMenuDialog::CloseOk();  // An override of CloseOk takes what was entered, and going back must not.
+  TrMenuDialog::CloseOk();  // Overrides of CloseOk accept the input, which going back must not do.
 }
 
 void TrMenuDialog::DefaultAction() {

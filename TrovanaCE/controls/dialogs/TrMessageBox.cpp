@@ -42,7 +42,8 @@ TrMessageBox::TrMessageBox(TrDialog* owner, std::u16string_view text, MessageBut
 
 TrMessageBox::~TrMessageBox() = default;
 
-// The box keeps its own copy of the screen. The map's last picture stays as it is, for the map comes back from it.
+// The box keeps its own copy of the screen. The map's last picture is left untouched, because the map is restored from
+// it.
 void TrMessageBox::FreezeScreen() {
   const jGraphics* screen = GetScreenSurface();
   frozenScreen_ = screen ? jGraphics::Create(nullptr, screen->GetWidth(), screen->GetHeight()) : nullptr;

@@ -8,10 +8,11 @@
 
 class TrMessageBox : public TrSkinDialog {
 public:
-  // kCancel when the box was closed in another way than by its buttons, or after 20 seconds.
+  // Returns kCancel when the box was closed without its buttons, or timed out after 20 seconds.
   static MessageAnswer Show(TrDialog* owner, std::u16string_view text, MessageButtons buttons = MessageButtons::kOk);
-  // The buttons answer kYes and kNo. The box goes with kOk as soon as the application no longer waits, and with kCancel
-  // after 40 seconds when the speed is 40 to 79, after 20 from 80 on, and so on; below 40 never.
+  // The buttons return kYes and kNo. The box closes with kOk as soon as the application no longer waits. It times out
+  // with kCancel after 40 seconds when `speed` is 40 to 79, after 20 seconds from 80 on, and so on. Below 40 it never
+  // times out.
   static MessageAnswer ShowCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
                                   std::u16string_view button2 = {});
 
@@ -20,7 +21,7 @@ public:
 
   DialogResult DoModal() override;
   bool OnAction(std::u16string_view action) override;
-  MessageAnswer GetAnswer() const { return answer_; }  // counts when DoModal answered kDialogOk
+  MessageAnswer GetAnswer() const { return answer_; }  // It is valid when DoModal returned kDialogOk.
 
 protected:
   bool OnInit() override;
@@ -41,7 +42,7 @@ private:
   const MessageButtons buttons_;
   MessageAnswer answer_ = MessageAnswer::kCancel;
   int elapsedPercent_ = 0;
-  int stepPercent_ = 2;  // for each tick of the countdown
+  int stepPercent_ = 2;  // Each tick advances the countdown by this much.
   bool waitsForWork_ = false;
   std::unique_ptr<jGraphics> frozenScreen_;
 };

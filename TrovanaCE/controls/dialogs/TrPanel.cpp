@@ -20,7 +20,7 @@ std::vector<TrPanel*> panels;
 TrPanel::TrPanel(std::u16string_view screenName) : TrSkinDialog(nullptr, screenName) { panels.push_back(this); }
 TrPanel::~TrPanel() { std::erase(panels, this); }
 
-// Its content
+// Content
 
 bool TrPanel::Load() {
   if (loaded_ && !IsLayoutForgotten()) return true;
@@ -97,7 +97,7 @@ bool TrPanel::OnActionPressed(std::u16string_view name) {
 }
 
 bool TrPanel::RunAction(std::u16string action) {
-  // A command may name another to go on with. No honest chain is long, and a ring must end.
+  // A command may name another to run next. Real chains are short, and the limit ends a cycle.
   constexpr int kMaxChain = 16;
   for (int step = 0; step < kMaxChain && !action.empty(); ++step) {
     if (OpensMenus(action)) {

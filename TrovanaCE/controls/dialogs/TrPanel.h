@@ -12,9 +12,9 @@ public:
   explicit TrPanel(std::u16string_view screenName = {});
   ~TrPanel() override;
 
-  // ---- Its content
-  virtual bool Load();     // false when the skin has no layout for it
-  virtual bool Refresh();  // loads it, and the cells read their texts and images again
+  // ---- Content
+  virtual bool Load();     // Returns false when the skin has no layout for the panel.
+  virtual bool Refresh();  // Loads the panel, and makes the cells reread their texts and images.
   virtual void Unload();
   virtual void ResetContent() { Reset(); }
   bool IsLoaded() const { return loaded_; }
@@ -22,20 +22,20 @@ public:
   const std::u16string& GetImagePrefix() const { return imagePrefix_; }
 
   // ---- Drawing
-  virtual void DrawOn(jGraphics& graphics);  // over what is there
-  // Only the part that has changed, such as a pressed button, over the map's last picture.
+  virtual void DrawOn(jGraphics& graphics);  // Draws over what the picture already shows.
+  // Draws only the part that has changed, such as a pressed button, over the map's last picture.
   virtual void DrawInto(jGraphics& target);
 
-  // ---- Input. True when the panel took it.
+  // ---- Input. Each returns true when the panel consumed the event.
   virtual bool PanelPointerDown(ScreenPoint point);
   virtual bool PanelPointerUp(ScreenPoint point);
-  virtual bool PanelPointerQuery(ScreenPoint point);  // the point lies on the button that is being pressed
+  virtual bool PanelPointerQuery(ScreenPoint point);  // Tells whether the point lies on the pressed button.
   // Opens the menu or page of that name, asks what an empty quick-menu slot is to hold, or runs the command.
   bool OnAction(std::u16string_view name) override;
 
   // ---- All panels at once
-  static const std::vector<TrPanel*>& GetAllPanels();  // the oldest first
-  static void RefreshAllPanels();                      // ResetContent of each
+  static const std::vector<TrPanel*>& GetAllPanels();  // The oldest comes first.
+  static void RefreshAllPanels();                      // Calls ResetContent on each panel.
   static void SetAllPanelsLoaded(bool loaded);
   static void SetAllPanelsRect(const MapRect& rect);
 
@@ -43,7 +43,7 @@ protected:
   // A panel forgets here what it has published, so that its next refresh publishes everything.
   virtual void Reset() {}
   void OnSize(int width, int height) override;
-  bool OnActionPressed(std::u16string_view name) override;  // runs the action with "_MD" behind it
+  bool OnActionPressed(std::u16string_view name) override;  // Runs the action whose name has the suffix "_MD".
 
 private:
   bool RunAction(std::u16string action);
@@ -57,5 +57,5 @@ private:
 // mask. With neither a base nor layers the cells show nothing. False when memory runs out.
 bool SetPanelImage(std::u16string_view key, std::u16string_view baseImage, std::span<const std::u16string> layers = {},
                    bool allowFlips = false);
-// The name under which the image cache knows a panel's image in the size for this screen.
+// Returns the image cache's key for a panel's image at the size for this screen.
 std::u16string BuildImageKey(std::u16string_view name);

@@ -15,7 +15,7 @@
 namespace {
 
 std::vector<TrSkinDialog*> openScreens;
-// The screen whose menu the global texts describe.
+// This is the screen whose menu was last published in the skin's global texts.
 const TrSkinDialog* publisher = nullptr;
 
 bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
@@ -82,7 +82,7 @@ bool TrSkinDialog::PublishMenu(std::u16string_view menuName) {
   TrResources& skin = GetSkinResources();
   publisher = this;
   if (settings_) ShowSettingsOnItems(*settings_);
-  // A menu without items has its properties all the same.
+  // A menu without items still has its properties.
   if (!skin.LoadMenuProps(menuName) && !skin.FindNode(u"menu", menuName)) return false;
   PublishTexts();
   return true;
@@ -111,7 +111,7 @@ void TrSkinDialog::ApplyMenuRect() {
   const std::u16string text = Localize(u"@rect", u"");
   MapRect rect;
   ScanEngineW(text, u"%i,%i,%i,%i", &rect.left, &rect.top, &rect.right, &rect.bottom);
-  constexpr int32_t kFar = 30000;  // No screen is as large, and widths don't overflow.
+  constexpr int32_t kFar = 30000;  // No screen is this large, and widths can't overflow.
   for (int32_t* side : {&rect.left, &rect.top, &rect.right, &rect.bottom}) *side = std::clamp(*side, -kFar, kFar);
   if (!text.empty()) SetRect(rect);
 }

@@ -19,7 +19,7 @@ std::u16string PopMenuHistory(MenuHistory& history, std::u16string_view current)
   return {};
 }
 
-// It hands on copies, because an action may replace the cell or the text that it came from.
+// It passes on copies, because an action may replace the cell or the text that it came from.
 class TrSkinScreenBase::Listener : public ItemActionHandler {
 public:
   explicit Listener(TrSkinScreenBase& screen) : screen_(screen) {}
@@ -83,7 +83,7 @@ void TrSkinScreenBase::OnMouseMove(ScreenPoint point) {
   if (pressed_) TrKeyboardHost::OnMouseMove(point);
 }
 
-// The release of a press that began on another screen is none of this one's business.
+// The release of a press that began on another screen is ignored.
 void TrSkinScreenBase::OnMouseUp(ScreenPoint point) {
   if (std::exchange(pressed_, false)) TrKeyboardHost::OnMouseUp(point);
 }

@@ -37,7 +37,7 @@ CellPtr HitTest(CellPtr top, ScreenPoint point, Take take) {
   return top ? top->VisitReverse(visitor) : nullptr;
 }
 
-// The first cell that can take the keys' focus and that `match` accepts.
+// Returns the first cell that can take the keyboard focus and that `match` accepts.
 template <class Match>
 CellPtr FindFocusable(LayoutCell* root, Match match) {
   struct Visitor : CellVisitor {
@@ -149,7 +149,7 @@ void Keyboard::AddDirtyRect(const MapRect& rect) {
 
 ControlAnswer Keyboard::OnMouseDown(ScreenPoint point) {
   const auto alive = weak_from_this().lock();
-  // The release of the press before may have gone to a screen that the press opened.
+  // The previous press may still be open, if its release went to a screen that it opened.
   if (const CellPtr dragged = std::exchange(dragCell_, nullptr)) dragged->Drop(point);
   dragging_ = false;
   pressPoint_ = point;

@@ -19,7 +19,7 @@ struct KeyboardTables {
   std::u16string language = u"ru";
   std::u16string type = u"Qwerty";
   std::u16string previousType = u"Qwerty";
-  uint32_t screenLanguage = 0;  // The one that the keyboard's language last followed.
+  uint32_t screenLanguage = 0;  // The keyboard's language last followed this language.
   std::vector<KeyboardListener*> listeners;
 };
 
@@ -49,7 +49,7 @@ bool HasLanguage(std::u16string_view language) {
   return std::ranges::any_of(g_tables.definitions, [&](const auto& definition) { return definition.lang == language; });
 }
 
-// The tables with the definitions read, and with a language that has a keyboard.
+// Returns the tables, after reading the definitions and choosing a language that has a keyboard.
 KeyboardTables& Tables() {
   TrResources& resources = GetSkinResources();
   if (g_tables.definitions.empty()) {
@@ -143,7 +143,7 @@ void SetKeyboardLanguage(std::u16string_view language) {
   KeyboardTables& tables = Tables();
   if (language == tables.language || !HasLanguage(language)) return;
   tables.language = language;
-  // A page that the new language lacks, such as that of accented letters, gives way to the language's first.
+  // If the new language lacks the current page, such as that of accented letters, its first page is shown.
   if (!GetCurrentKeyboardDefinition()) tables.type = OfCurrentLanguage().front()->type;
   Keyboard::UpdateAllKeyboards();
 }

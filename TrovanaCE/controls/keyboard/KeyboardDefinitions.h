@@ -15,36 +15,36 @@
 
 struct KeyboardDefinition {
   enum Flags : uint32_t {
-    kNotInCycle = 1,   // "kbd_ChangeType" passes over it.
+    kNotInCycle = 1,   // "kbd_ChangeType" skips it.
     kDigits = 2,       // Screens that ask for a number switch to it.
     kSystemPanel = 4,  // It needs the device's input engine, and is left out without one.
   };
 
   std::u16string type;
   std::u16string lang;
-  std::u16string layout;  // Without the suffix of the orientation.
+  std::u16string layout;  // The name lacks the suffix of the orientation.
   uint32_t flags = 0;
   KeyMap items;
 };
 
-// Forgets the table, after the skin was loaded anew.
+// Forgets the table. Call it after the skin was reloaded.
 void ReleaseKeyboardTables();
 // Returns to the type and language of the program's start.
 void ResetCurrentKeyboard();
 
-// ---- Looking up. These see only the definitions of the current language, and answer null when none fits.
+// ---- Lookups. These see only the definitions of the current language, and return null when none fits.
 const KeyboardDefinition* GetCurrentKeyboardDefinition();
-// The definition after that of the type, and after the last one the first. No type stands for the first definition.
+// Returns the definition after that of the type, wrapping around. An empty optional stands for the first definition.
 const KeyboardDefinition* GetNextKeyboardDefinition(std::optional<std::u16string_view> type);
-// The first definition with one of the flags, from that of the type on, without wrapping.
+// Returns the first definition with one of the flags, starting at that of the type, without wrapping.
 const KeyboardDefinition* FindKeyboardDefinitionWithFlags(uint32_t mask, std::optional<std::u16string_view> type);
-// The type that "kbd_ChangeType" goes on to; empty when there is none.
+// Returns the type that "kbd_ChangeType" switches to, or an empty string.
 std::u16string GetNextKeyboardType();
-// The types that the settings offer as the usual keyboard.
+// Returns the types that the settings offer as the default keyboard.
 std::vector<std::u16string> GetOfferedKeyboardTypes();
 
-// The definition to show: that of the current type and language; else one of the current type, or else the first of
-// all, whose language becomes the current one. Null when the skin has no keyboard.
+// Returns the definition of the current type and language. Failing that, it takes one of the current type, or the first
+// of all, and makes its language the current one. Returns null when the skin has no keyboard.
 const KeyboardDefinition* ChooseKeyboardDefinition();
 
 // ---- The current keyboard. Its language starts as that of the screens, and follows when the user changes that.
@@ -53,11 +53,11 @@ const std::u16string& GetKeyboardType();
 const std::u16string& GetPreviousKeyboardType();
 // Every keyboard that shows changes at once.
 void SetKeyboardLanguage(std::u16string_view language);
-// The same, and the listener is told afterwards.
+// Changes every visible keyboard at once, and then notifies the listener.
 void SetKeyboardTypeForAll(std::u16string_view type);
 
-// Hears of each new keyboard type for as long as it lives. Of several only the youngest is told, which belongs to the
-// innermost screen.
+// Is notified of each change of the keyboard type for as long as it lives. Only the newest listener is notified, which
+// belongs to the innermost screen.
 class KeyboardListener {
 public:
   explicit KeyboardListener(std::function<void()> onTypeChanged);
@@ -79,5 +79,5 @@ public:
   DigitsKeyboard& operator=(const DigitsKeyboard&) = delete;
 
 private:
-  std::optional<std::u16string> typeBefore_;  // Set when it has switched.
+  std::optional<std::u16string> typeBefore_;  // It is set only when the keyboard was switched.
 };

@@ -12,11 +12,11 @@ class Keyboard;
 
 class KeyboardRegistry {
 public:
-  // The control of that layout, which is loaded at the size of the screen on first use. Null when the skin has no such
-  // layout.
+  // Returns the control of that layout, which is loaded at the size of the screen on first use. Returns null when the
+  // skin has no such layout.
   static std::shared_ptr<Keyboard> Get(std::u16string_view layoutName);
-  // Forgets all controls, after the skin, the palette or the menus were loaded anew. A control lives on for as long as
-  // a screen holds it or one of its own input operations runs.
+  // Forgets all controls. Call it after the skin, the palette or the menus were reloaded. A control lives on for as
+  // long as a screen holds it or one of its own input operations runs.
   static void Init();
   // Also forgets the current keyboard, the edit line and the screen's size, at the program's end.
   static void Shutdown();
@@ -25,5 +25,5 @@ public:
 enum class ScreenChange : uint8_t { kNone, kRotated, kResized };
 
 void SetLayoutScreenRect(const MapRect& rect);
-// How the screen differs from the stored rectangle; kNone when there is none.
+// Tells how the screen differs from the stored rectangle. Returns kNone when no rectangle is stored.
 ScreenChange GetScreenChange();

@@ -100,7 +100,7 @@ void Keyboard::BindEditBox(std::function<void(EditBoxCell&)> listener) {
   if (const auto own = Find<EditBoxCell>(u"editbox"); own && own != current) {
     own->SetListener(nullptr);
     own->SetMasked(false);
-    // A password never follows the user to another line.
+    // A password is never carried over to another edit line.
     const bool carryOver = current && !current->IsMasked();
     own->SetEditText(carryOver ? current->GetEditText() : std::u16string());
     own->SetCompletion(carryOver ? current->GetCompletion() : EditBoxCell::Completion{});

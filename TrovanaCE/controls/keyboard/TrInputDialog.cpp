@@ -33,7 +33,7 @@ DialogResult TrInputDialog::DoModal() {
   const DialogResult result = TrSkinDialog::DoModal();
 
   digits.reset();
-  // The layout is kept for the next screen, and the text must not be.
+  // The layout is cached for the next screen, so the text is cleared from it.
   list_.SetQueryText({});
   list_.SetKeyboard(nullptr);
   CurrentEditBox() = outerEditBox;

@@ -4,7 +4,7 @@
 //   dialog.DoModal();
 //   if (dialog.accepted) name = dialog.text;
 //
-// DoModal answers kDialogOk when the user confirmed, with a changed text or not. Core thread only.
+// DoModal returns kDialogOk when the user confirmed, whether the text has changed or not. Core thread only.
 #pragma once
 
 #include <optional>
@@ -22,11 +22,11 @@ public:
   DialogResult DoModal() override;
 
   // ---- Set before DoModal
-  std::u16string keyboardLanguage;  // Such as "en", for a login; empty keeps the current one.
+  std::u16string keyboardLanguage;  // A login wants "en", for example. Empty keeps the current language.
   bool masked = false;              // The line shows a star for each character.
 
   // ---- Read after DoModal
-  std::u16string text;    // The initial text, unless another was accepted.
+  std::u16string text;    // It stays the initial text unless another was accepted.
   bool accepted = false;  // The user confirmed a text that differs from the initial one.
 
 protected:

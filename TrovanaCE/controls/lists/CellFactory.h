@@ -1,5 +1,5 @@
-// Makes the rows of a scrolling list from a layout of the skin, and uses the rows that the list gives back again.
-// Core thread only.
+// Makes the rows of a scrolling list from a layout of the skin, and reuses the rows that the list gives back. Core
+// thread only.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ public:
   explicit CellFactory(std::u16string_view templateName = {}) : templateName_(templateName) {}
   virtual ~CellFactory() = default;
 
-  // A row of the list that shows the item; null when there is no layout for it.
+  // Returns a row of the list that shows the item, or null when there is no layout for it.
   virtual CellPtr CreateCell(LayoutCell& list, std::shared_ptr<ListItemBase> item);
   virtual void RecycleCell(CellPtr row);
 

@@ -10,7 +10,7 @@
 
 namespace {
 
-// From a pale orange for the lightest record to a strong one for the heaviest that any list has shown.
+// The colour runs from pale orange for the lowest weight to strong orange for the highest that any list has shown.
 std::u16string WeightColor(uint32_t weight) {
   static uint64_t heaviest = 0;
   heaviest = std::max<uint64_t>(heaviest, weight);
@@ -29,7 +29,7 @@ public:
     auto* row = dynamic_cast<ListRowCell*>(&cell);
     if (!row || row_ >= source_->GetCount()) return;
     const SEngineItem& item = source_->GetRow(row_);
-    // A bare number below a house number would be taken for another one.
+    // The row's number shows only with a caption. Alone below a house number, it would look like another house number.
     const std::u16string caption = item.caption.empty() ? u"" : FormatWide(u"%d. %s", row_ + 1, item.caption);
     if (row->smallTextCell) row->smallTextCell->SetText(caption);
     if (row->largeTextCell) row->largeTextCell->SetLiteralText(source_->GetDisplayText(item.name));
@@ -37,7 +37,7 @@ public:
       const std::u16string_view mark = MarkImage(row->IsSelected());
       row->actionCell->SetImage(mark.empty() ? nullptr : GetImageContainer().GetImage(mark));
     }
-    // A row that is used again must lose the shade of its last record.
+    // A recycled row must lose the colour of its previous record.
     if (row->colorCell) row->colorCell->SetAttribute(u"bgcolor", item.weight ? WeightColor(item.weight) : u"");
   }
 

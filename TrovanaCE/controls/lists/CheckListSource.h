@@ -21,10 +21,10 @@ public:
   void Clear() override;
   // The index is that of an item, not of a row.
   bool SetCheck(int index, bool value, bool toggle) override;
-  // The form in which a row shows a name.
+  // Returns a name in the form in which a row shows it.
   virtual std::u16string GetDisplayText(std::u16string_view text) const { return std::u16string(text); }
 
-  // Both go by the index of an item, and may be shorter than the table.
+  // Both are indexed by item, and may be shorter than the table.
   std::vector<Check> checks;
   std::vector<std::u16string> images;
   bool radioMode = false;  // The mark shows whether the row is selected.

@@ -34,7 +34,7 @@ struct Stretch {
   double Speed() const { return timeMs == 0 ? 0 : distance * 1000 / timeMs; }
 };
 
-// The speed at one stretch, taken together with its neighbours when there are enough stretches.
+// Returns the speed of one stretch, averaged with its neighbours when there are enough stretches.
 double SmoothedSpeed(const std::vector<Stretch>& stretches, size_t i) {
   Stretch sum = stretches[i];
   if (stretches.size() < kFewestToSmooth) return sum.Speed();

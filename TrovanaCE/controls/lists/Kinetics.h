@@ -13,16 +13,16 @@ public:
   void Start(int32_t y, uint32_t tick);
   void RecordMove(int32_t y, uint32_t tick);
 
-  // The mean speed of the whole run, signed like its direction; 0 when no time has passed.
+  // Returns the mean speed of the whole run, signed like its direction, or 0 when no time has passed.
   double MeanSpeed() const;
-  // The signed speed with which the list goes on after the release, or 0 when the drag was no flick. On a wider screen
-  // the finger has to be faster and go farther.
+  // Returns the signed speed with which the list goes on after the release, or 0 when the drag was no flick. On a wider
+  // screen the finger has to be faster and go farther.
   double EstimateFling(double screenWidthMm) const;
 
 private:
   struct Sample {
-    uint32_t timeMs = 0;   // Since the sample before.
-    int32_t distance = 0;  // Never negative.
+    uint32_t timeMs = 0;   // It counts from the previous sample.
+    int32_t distance = 0;  // It is never negative.
   };
 
   std::vector<Sample> samples_;
@@ -30,16 +30,16 @@ private:
   uint32_t startTick_ = 0;
   int32_t lastY_ = 0;
   uint32_t lastTick_ = 0;
-  int32_t direction_ = 0;  // 1 down the screen, -1 up, 0 before the first move.
+  int32_t direction_ = 0;  // It is 1 down the screen, -1 up, and 0 before the first move.
 };
 
-// A list that glides. It starts at twice the speed of the release and loses half of that every 346 ms.
+// The motion of a gliding list. It starts at twice the speed of the release, and its speed halves every 346 ms.
 class Fling {
 public:
   Fling(double releaseSpeed, uint32_t releaseTick, uint32_t startTick)
       : releaseSpeed_(releaseSpeed), startTick_(startTick), lastStepTick_(releaseTick) {}
 
-  // The pixels to move by now, which may be 0. Empty when the fling is over.
+  // Returns the pixels to move by now, which may be 0. Returns nothing when the fling is over.
   std::optional<int32_t> Step(uint32_t tick);
   double Speed() const { return speed_; }
 

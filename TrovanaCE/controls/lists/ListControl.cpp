@@ -26,7 +26,7 @@ std::u16string ResultCountText(int count, int limit, bool more) {
   return FormatWide(more ? u">%d" : u"%d", count);
 }
 
-// The names of the keys that can continue the text.
+// Returns the names of the keys that can continue the text.
 std::set<std::u16string_view> UsableKeys(const KeyMap& keys, std::u16string_view letters, std::u16string_view typed) {
   std::set<std::u16string_view> usable;
   for (const char16_t letter : letters) usable.insert(keys.FindKeyName(letter));
@@ -230,7 +230,7 @@ void ListControl::SetPagePos(int position) {
   if (source_) pagePos_ = position;
 }
 
-// ---- What shows
+// ---- Visibility
 
 void ListControl::HideKeyboard() {
   if (keyboard_) keyboard_->HideKeyboard();

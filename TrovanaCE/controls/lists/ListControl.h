@@ -22,8 +22,8 @@ struct SEngineItem;
 
 class ListControl : public ButtonBarControl {
 public:
-  static constexpr uint32_t kKeyboardHidden = 1;  // A flag of Attach.
-  static constexpr int kPageStep = 3;             // The hits that one paging command passes.
+  static constexpr uint32_t kKeyboardHidden = 1;  // This is a flag of Attach.
+  static constexpr int kPageStep = 3;             // One paging command moves by this many hits.
   static constexpr int kNone = -1;
 
   ListControl();
@@ -56,9 +56,9 @@ public:
   void SetResultCount(int count, int limit, bool more);
 
   // ---- The hits
-  // The selected row, or kNone.
+  // Returns the selected row, or kNone.
   int GetSelectedIndex() const;
-  // The index of its item in the source's table, or kNone; the row itself when there is no source.
+  // Returns the selected item's index in the source's table, or kNone. Without a source it returns the row.
   int GetSelectedRecordIndex() const;
   const SEngineItem* GetSelectedRecord() const;
   bool SelectNextHit();
@@ -69,17 +69,17 @@ public:
   // The list has shown all rows of the source and has room for more. A control that fetches its hits in batches adds
   // the next batch here.
   virtual void OnMoreItems() {}
-  // The second event in a row for the same row finishes with the done command.
+  // A second consecutive event for the same row sends the done command.
   void OnListItemEvent(int row);
   void SetDoneCommand(std::u16string_view name) { doneCommand_ = name; }
 
-  // ---- Paging wraps at both ends. False: the page was refused.
+  // ---- Paging wraps at both ends. False means that the page was refused.
   virtual bool PageBack();
   virtual bool PageForward();
   int GetPagePos() const { return pagePos_; }
   virtual void SetPagePos(int position);
 
-  // ---- What shows
+  // ---- Visibility
   virtual void HideKeyboard();
   virtual void ShowKeyboard();
   void HideList();

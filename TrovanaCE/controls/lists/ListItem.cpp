@@ -14,11 +14,12 @@
 namespace {
 
 constexpr uint32_t kWhite = 0xFFFFFF;
-constexpr int kLeastTopMargin = 5;  // Above an image that has its caption below, before scaling.
+// It applies above an image that has its caption below, and is scaled to the screen.
+constexpr int kLeastTopMargin = 5;
 
 int32_t Scaled(int32_t length, double scale) { return SaturateCast<int32_t>(std::round(length * scale)); }
 
-// The scale at which the image leaves room in the item: that of the screen, or half of it.
+// Returns the screen's scale, or half of it when the image would leave no room in the item.
 double ImageScale(const jBitmap& image, const MapRect& rect, bool hasCaption) {
   const double scale = GetUiScale();
   const int32_t width = rect.right - rect.left;
@@ -28,7 +29,8 @@ double ImageScale(const jBitmap& image, const MapRect& rect, bool hasCaption) {
   return scale / 2 > 1 ? std::floor(scale / 2) : scale / 2;
 }
 
-// Where something of this length begins between the two edges. The flags are those of one direction.
+// Returns where something of this length begins when it is aligned between the two edges. The flags are those of one
+// axis.
 int32_t Place(int32_t from, int32_t to, int32_t length, int flags, int centreFlags, int endFlag) {
   if ((flags & centreFlags) == centreFlags) return from + (to - from - length) / 2;
   return flags & endFlag ? to - length : from;

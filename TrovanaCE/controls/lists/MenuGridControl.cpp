@@ -15,7 +15,7 @@ struct ColorAttribute {
   std::u16string_view name;
   uint32_t initial;
 };
-// In the order of MenuGridControl::Color.
+// The entries are in the order of MenuGridControl::Color.
 constexpr ColorAttribute kColors[] = {
     {u"rgbBG", 0x623E0E},       {u"rgbText", 0x3C3C3C},      {u"rgbTypeText", 0xFFFFFF},  {u"rgbEditFrame", 0xFFFFFF},
     {u"rgbEditText", 0x3C3C3C}, {u"rgbMarkBG", 0xFB9728},    {u"rgbMarkFrame", 0xFFFFFF}, {u"rgbT9BG", 0xC77C38},
@@ -26,7 +26,7 @@ constexpr std::u16string_view kControlClass = u"control";
 constexpr uint32_t kControlBackColor = 0x5FA3FC;
 constexpr int32_t kControlFontSize = 14;
 
-// As many of the wanted cells as have the least size. No cell is smaller than a pixel.
+// Returns how many of the wanted cells fit at the minimum size. No cell is smaller than a pixel.
 int32_t FittingCells(int32_t wanted, int32_t length, int32_t leastSize) {
   return std::min(wanted, length / std::max(leastSize, 1));
 }
@@ -268,7 +268,7 @@ std::shared_ptr<jBitmap> MenuGridControl::FindImage(std::u16string_view name) co
   return images_ && !name.empty() ? images_->GetImage(name) : nullptr;
 }
 
-// The menu's own style class, or else that of all menus.
+// Returns the menu's own style class, or else that of all menus.
 const CellStyle* MenuGridControl::FindStyle(std::u16string_view suffix) const {
   const CellStyle* own = LayoutStyles::Find(u"list_" + menuName_, suffix);
   return own ? own : LayoutStyles::Find(u"list", suffix);

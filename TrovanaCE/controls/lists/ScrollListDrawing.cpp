@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int32_t kDefaultFrameWidth = 2;
-constexpr int32_t kEdgeBandHeight = 2;  // In the skin's units.
+constexpr int32_t kEdgeBandHeight = 2;  // It is in the skin's units.
 
 // The picture is as large as the screen's, and holds the rows at the place where they show.
 std::unique_ptr<jGraphics> g_scrollBuffer;
@@ -47,7 +47,7 @@ jGraphics* EnsureScrollBuffer(const jGraphics& target) {
   return g_scrollBuffer.get();
 }
 
-// Fills the area of the target with the source's pixels from so many rows higher up. Both may be one picture.
+// Fills the area of the target with the source's pixels from `shift` rows higher up. Both may be the same picture.
 void CopyRows(const jGraphics& source, jGraphics& target, const MapRect& area, int32_t shift) {
   if (area.IsEmpty()) return;
   const size_t bytes = static_cast<size_t>(area.right - area.left) * sizeof(uint16_t);
@@ -80,7 +80,7 @@ void ScrollListElement::Draw(const MapRect& clip, jGraphics& g) {
   DrawEdgeBands(g);
 }
 
-// False when the rows have to be drawn in place.
+// Returns false when the rows have to be drawn in place.
 bool ScrollListElement::DrawScrolled(const MapRect& area, jGraphics& g) {
   jGraphics* buffer = scrolled_ != 0 && IsPlain(GetStyleClass()) ? EnsureScrollBuffer(g) : nullptr;
   if (!buffer) return false;

@@ -65,7 +65,7 @@ void ScrollListElement::RefillCells() {
   Invalidate();
 }
 
-// Whoever refreshes the tree reaches only the rows in view, so the list passes it on to the others.
+// A refresh of the tree reaches only the rows in view, so the list passes it on to the others.
 void ScrollListElement::Refresh() {
   TextCell::Refresh();
   RefillCells();
@@ -80,7 +80,7 @@ bool ScrollListElement::HasRow(size_t index) {
   return true;
 }
 
-// Takes the source's next item; false when there is none.
+// Makes the row of the source's next item. Returns false when there is none.
 bool ScrollListElement::MakeRow() {
   if (source_ && createdCount_ >= source_->GetCount() && onMoreItems_) onMoreItems_();
   if (!source_ || !factory_ || createdCount_ >= source_->GetCount()) return false;
@@ -95,9 +95,9 @@ int ScrollListElement::IndexOfCell(const LayoutCell* row) const {
   return found == rows_.end() ? kNone : static_cast<int>(found - rows_.begin());
 }
 
-// ---- Places
+// ---- Positions
 
-// Sizes the row, and answers the distance from its top to that of the next one.
+// Sizes the row, and returns the distance from its top to that of the next one.
 int32_t ScrollListElement::Pitch(size_t index) {
   if (index >= rows_.size()) return kSpacing;
   LayoutCell& row = *rows_[index];
@@ -120,7 +120,7 @@ void ScrollListElement::FindFirstRow() {
   while (offset_ < 0 && HasRow(first_ + 1) && offset_ + Pitch(first_) <= 0) offset_ += Pitch(first_++);
 }
 
-// The room below the last row; negative when the rows go on below the view.
+// Returns the room below the last row, which is negative when the rows go on below the view.
 int32_t ScrollListElement::GapAtEnd() {
   int32_t gap = ViewHeight() - offset_ + kSpacing;
   for (size_t i = first_; gap >= 0 && HasRow(i); ++i) gap -= Pitch(i);

@@ -94,9 +94,9 @@ public:
 
 private:
   struct Level {
-    size_t group = 0;  // The index of the group's row; its children follow it.
+    size_t group = 0;  // This is the index of the group's row. Its children follow it.
     size_t end = 0;
-    size_t outerFirst = 0;  // Where the list stood before.
+    size_t outerFirst = 0;  // The list returns here when the group is closed.
     int32_t outerOffset = 0;
   };
   struct Press {
@@ -153,11 +153,11 @@ private:
   std::function<void()> onMoreItems_;
   std::function<void()> onLayout_;
   std::vector<CellPtr> rows_;
-  int createdCount_ = 0;  // The items that have been asked for a row; not every item has one.
+  int createdCount_ = 0;  // It counts the items that were asked for a row. Not every item has one.
   std::vector<Level> levels_;
 
-  size_t first_ = 0;    // The first row in view.
-  int32_t offset_ = 0;  // How far its top lies below that of the view.
+  size_t first_ = 0;    // This is the first row in view.
+  int32_t offset_ = 0;  // That row's top lies this far below the view's top.
   CellPtr selected_;
   bool keepSelection_ = false;
   bool revealSelection_ = false;
@@ -166,14 +166,14 @@ private:
   std::optional<Drag> drag_;
   DragRecord dragRecord_;
   std::optional<Flick> flick_;
-  std::optional<uint32_t> interruptedTick_;  // When the user's input last cut a fling short.
+  std::optional<uint32_t> interruptedTick_;  // It tells when the user's input last interrupted a fling.
 
   std::optional<uint32_t> delimiterColor_;
   std::u16string headerClass_;
   std::u16string footerClass_;
   jGraphics* surface_ = nullptr;
-  int32_t scrolled_ = 0;  // The pixels by which the rows have moved since they were drawn.
-  bool dirty_ = true;     // More than their place has changed.
+  int32_t scrolled_ = 0;  // The rows have moved by this many pixels since they were drawn.
+  bool dirty_ = true;     // It is set when more than their position has changed.
 };
 
 // Frees the picture that all lists scroll in. It is made again when it is needed.

@@ -1,4 +1,4 @@
-// How the list answers the finger: taps, holds, drags and flings.
+// The list's pointer input: taps, holds, drags and flings.
 #include <cstdlib>
 #include <utility>
 
@@ -11,13 +11,13 @@
 
 namespace {
 
-constexpr int32_t kLongestTapPath = 6;  // In pixels.
+constexpr int32_t kLongestTapPath = 6;  // It is in pixels.
 constexpr uint32_t kShortestTapMs = 5;
 constexpr uint32_t kHoldMs = 200;
 constexpr uint32_t kFlingDelayMs = 20;  // A finger that bounces is back within this time.
 constexpr uint32_t kFlingStepMs = 8;
 constexpr uint32_t kShortestPauseMs = 2;
-// A press that arrives this soon after a fling was cut short is the one that cut it.
+// A press that arrives this soon after a fling was interrupted is taken for the cause of the interruption.
 constexpr uint32_t kInterruptionMs = 250;
 constexpr double kDefaultPixelsPerMm = 3.5;
 

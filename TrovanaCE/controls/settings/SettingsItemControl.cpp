@@ -322,7 +322,7 @@ std::shared_ptr<SettingsItemControl> Make(SettingsNode& node, int index) {
 struct KindRow {
   SettingsKind kind;
   std::u16string_view templateName;
-  std::shared_ptr<SettingsItemControl> (*make)(SettingsNode&, int);  // Null for choices: their group makes them.
+  std::shared_ptr<SettingsItemControl> (*make)(SettingsNode&, int);  // It is null for choices, which their group makes.
 };
 
 constexpr KindRow kKinds[] = {

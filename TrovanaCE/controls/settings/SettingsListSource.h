@@ -13,7 +13,7 @@ public:
   explicit SettingsListSource(SettingsList& settings) : settings_(settings) {}
 
   int GetCount() const override;
-  // A SettingsItemControl, or null for a kind that has no row.
+  // Returns a SettingsItemControl, or null for a kind that has no row.
   std::shared_ptr<ListItemBase> CreateItem(int row) override;
   bool SetCheck(int index, bool value, bool toggle) override;
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The row of any kind of item. That of a group keeps the rows of its children from the first opening on.
+// The row of any kind of item. A group's row keeps the rows of its children once it has been opened.
 class SettingsRow : public GroupRowCell {
 public:
   using GroupRowCell::GroupRowCell;

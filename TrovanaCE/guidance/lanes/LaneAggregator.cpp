@@ -14,8 +14,8 @@ namespace {
 constexpr double kSameJunctionM = 30;
 constexpr double kChainedM = 1000;
 
-// When no lane leads where the route does, a lane with a neighbouring direction serves, unless the junction has the rival
-// direction too. The first row that fits a lane holds.
+// When no lane leads where the route does, a lane with a neighbouring direction is recommended, unless the junction has
+// the rival direction too. The first row that fits a lane applies.
 constexpr struct {
   uint32_t wanted, instead, rival;
 } kStandIns[] = {{kUturnLeft, kLeft, kSharpLeft},
@@ -39,7 +39,7 @@ double Gap(double a, double b) { return std::trunc(std::abs(a - b)); }
 bool IsRecommended(const LaneEntry& entry) { return entry.recommended != 0; }
 bool IsSign(const LaneRecord& record) { return record.kind == LaneRecord::kFromSign; }
 
-// Where the route goes at the junction that lies so far ahead; 0 when it has none there.
+// Returns the route's direction at the junction that lies this far ahead, or 0 when it has no junction there.
 uint32_t DirectionAt(const jRouteResult& route, double distanceM) {
   const std::span<const ManeuverNode> nodes = NodesOf(&route);
   if (nodes.empty()) return 0;
@@ -84,8 +84,8 @@ void Widen(LaneRecord& record, size_t count) {
   record.count = count;
 }
 
-// Takes the mark from lanes that lie further than the margin beside the marked lanes of the next junction. The one that lies
-// nearest to those always keeps it.
+// Removes the recommendation from lanes that lie further than the margin beside the recommended lanes of the next
+// junction. The lane that lies nearest to those always keeps it.
 void TrimRecommendations(LaneRecord& record, const LaneRecord& next, ptrdiff_t margin) {
   const std::span<const LaneEntry> goal = next.Lanes();
   if (next.distanceM - record.distanceM >= kChainedM || std::ranges::none_of(goal, IsRecommended)) return;
@@ -136,7 +136,7 @@ void LaneAggregator::DropGuessesBetweenSigns() {
   junctions_.erase(std::remove_if(first, end, std::not_fn(IsSign)), end);
 }
 
-// From the far end: the third junction narrows the second, and the second the first.
+// Narrows the recommendations from the far end: the third junction narrows the second, and the second the first.
 void LaneAggregator::Chain() {
   if (junctions_.size() < 2) return;
   LaneRecord &first = junctions_[0], &second = junctions_[1];

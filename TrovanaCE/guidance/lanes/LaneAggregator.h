@@ -25,5 +25,5 @@ private:
 
   std::vector<LaneSource*> sources_;
   std::vector<LaneRecord> found_;
-  std::vector<LaneRecord> junctions_;  // nearest first
+  std::vector<LaneRecord> junctions_;  // The nearest comes first.
 };

@@ -1,4 +1,4 @@
-// The lanes before a junction, and where they are learnt from. Core thread only.
+// Describes the lanes before a junction, and the interface of their sources. Core thread only.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-// Where a lane leads, as bits.
+// These bits tell the directions in which a lane leads.
 namespace lane {
 constexpr uint32_t kUturnLeft = 0x002, kSharpLeft = 0x004, kLeft = 0x008, kSlightLeft = 0x010;
 constexpr uint32_t kUturnRight = 0x020, kSharpRight = 0x040, kRight = 0x080, kSlightRight = 0x100;
@@ -16,7 +16,7 @@ constexpr uint32_t kStraight = 0x200;
 
 struct LaneEntry {
   uint32_t allowed = 0;
-  uint32_t recommended = 0;  // the direction that the route takes from this lane, if it does
+  uint32_t recommended = 0;  // This is the direction that the route takes from this lane, or 0.
 
   bool operator==(const LaneEntry&) const = default;
 };
@@ -27,7 +27,7 @@ struct LaneRecord {
   enum Kind { kFromRoute = 1, kFromSign };
   static constexpr size_t kMaxLanes = 16;
 
-  // From left to right.
+  // The lanes are listed from left to right.
   std::span<LaneEntry> Lanes() { return {lanes.data(), count}; }
   std::span<const LaneEntry> Lanes() const { return {lanes.data(), count}; }
   // Lanes for which there is no room are left out.
@@ -36,7 +36,7 @@ struct LaneRecord {
   }
 
   Kind kind = kFromRoute;
-  double distanceM = 0;  // from the car to the junction
+  double distanceM = 0;  // This is the distance from the car to the junction.
   std::array<LaneEntry, kMaxLanes> lanes = {};
   size_t count = 0;
 };

@@ -28,6 +28,7 @@ bool IsMinorJunction(const ManeuverNode& node) {
   });
 }
 
+// Guesses the number of lanes from the road's category. The categories 16 and 18 are motorways.
 size_t LaneCountOf(uint32_t category) {
   if (category == 16 || category == 18) return 4;
   if (category == 1 || category == 2) return 3;
@@ -36,7 +37,7 @@ size_t LaneCountOf(uint32_t category) {
 
 // The directions in which a junction can be left, and the one that the route takes.
 struct Exits {
-  // A side shows a plain turn wherever that can't be mistaken.
+  // Shows a sharp or slight turn as a plain one wherever that can't be mistaken.
   void Simplify(uint32_t plain, uint32_t sharp, uint32_t slight, uint32_t uturn) {
     if (!(all & plain)) Replace(all & sharp ? sharp : slight, plain);
     if (all & plain) Replace(uturn, plain);
@@ -45,7 +46,7 @@ struct Exits {
     if (all & direction) all = (all & ~direction) | by;
     if (main == direction) main = by;
   }
-  // What a lane on one side of the road allows.
+  // Returns the directions that a lane allows, which are all but those to the other side.
   uint32_t Without(uint32_t otherSide, uint32_t otherUturn) const {
     if (all & ~otherSide) return all & ~otherSide;
     return all == otherUturn ? all : all & ~otherUturn;

@@ -17,8 +17,8 @@ private:
   std::vector<LaneRecord> records_;
 };
 
-// The nodes of the record that is being driven; none while the car isn't on it.
+// Returns the nodes of the record that is being driven, or none while the car isn't on it.
 std::span<const ManeuverNode> NodesOf(const jRouteResult* route);
-// Metres from the car to the junction at the node's end.
+// Returns the metres from the car to the junction at the node's end.
 double JunctionDistance(const jRouteResult& route, const ManeuverNode& node);
 uint32_t LaneDirectionOfManeuver(const ManeuverNode& node, bool driveOnLeft);

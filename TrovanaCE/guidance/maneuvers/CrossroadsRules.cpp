@@ -1,5 +1,5 @@
-// Junctions with two branches or more. "Above" is farther to the side of the turn than the chosen road, "below" the
-// opposite.
+// The rules for junctions with two or more branches. "Above" means farther to the side of the turn than the chosen
+// road, and "below" means the opposite.
 #include <algorithm>
 #include <optional>
 
@@ -16,7 +16,7 @@ constexpr double kNoneBelow = -179.9;
 constexpr double kNoneAbove = 180;
 constexpr double kBackwards = 170;
 
-// Nothing when the rule doesn't decide.
+// It is empty when the rule doesn't decide.
 using Verdict = std::optional<ManeuverType>;
 
 class Crossroads {
@@ -36,12 +36,12 @@ private:
   const ManeuverNode& node_;
   const ManeuverEdge& chosen_;
   const double x_;
-  const ManeuverEdge* best_;  // the most important branch
+  const ManeuverEdge* best_;  // This is the most important branch.
 
-  // Of the branches that count: forbidden ones that point back don't.
+  // These describe the branches that count. Forbidden branches that point back don't count.
   int counted_ = 0;
   double minY_ = kNoneAbove, maxY_ = kNoneBelow;
-  double below_ = kNoneBelow, above_ = kNoneAbove;  // the chosen road's neighbours
+  double below_ = kNoneBelow, above_ = kNoneAbove;  // These are the angles of the chosen road's neighbours.
   bool hasBelow_ = false, hasAbove_ = false;
   double gapBelow_ = 180, gapAbove_ = 180;
   bool isNarrow_ = false;
@@ -130,7 +130,7 @@ bool Crossroads::IsClearDirection(double direction) const {
   return miss <= kForkSpread && (!hasBelow_ || isAway(below_)) && (!hasAbove_ || isAway(above_));
 }
 
-// The chosen road is one of two or three that run side by side, well apart from all others.
+// Handles a chosen road that is one of two or three that run side by side, well apart from all others.
 Verdict Crossroads::ClassifyLaneChoice() const {
   if (x_ >= kKeepLimit || std::fabs(minY_) <= kWideGap || std::fabs(maxY_) <= kWideGap) return {};
   if (std::fabs(below_) >= kKeepLimit && std::fabs(above_) >= kKeepLimit && gapAbove_ >= kForkSpread) return {};

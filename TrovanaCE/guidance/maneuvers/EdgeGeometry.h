@@ -8,7 +8,7 @@ class MapRouter;
 
 namespace maneuvers {
 
-// The bearing from the second point to the first, in (-180, 180].
+// Returns the bearing from the second point to the first, in (-180, 180].
 double DirectionAngle(PlanePoint to, PlanePoint from);
 
 // The router must have a graph. The path item is null for a road that isn't part of the route.

@@ -1,4 +1,4 @@
-// Junctions with no branch or with one.
+// The rules for junctions with no branch or with one.
 #include <algorithm>
 
 #include "VmJCore/Route/graph/RoadTables.h"
@@ -29,7 +29,7 @@ struct Fork {
   bool sameStreet = IsSameStreet(arriving, chosen);
   bool chosenDominates = Dominates(arriving, chosen, branch);
 
-  // A two-way road goes on, and the branch leaves it to the left.
+  // True when a two-way road goes on, and the branch leaves it to the left.
   bool PassesBranchOnLeft() const {
     if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesMainRoad) return false;
     if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;

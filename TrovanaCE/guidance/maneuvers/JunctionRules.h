@@ -1,4 +1,4 @@
-// What the driver does at one junction: nothing, keep to a side, turn, or turn round.
+// Classifies what the driver does at one junction: nothing, keep to a side, turn, or turn round.
 //
 // The rules read mirrored angles, in which the chosen road always turns to the positive side; the node's `left` tells the
 // real side afterwards. In the sources, x is the angle of the chosen road and y that of a branch.
@@ -8,15 +8,15 @@
 
 namespace maneuvers {
 
-// A junction without a branch that matters.
+// Classifies a junction without a branch that matters.
 ManeuverType ClassifyBend(const ManeuverEdge& arriving, const ManeuverEdge& chosen);
-// One branch. It may clear `announce`.
+// Classifies a junction with one branch. It may clear `announce`.
 ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& chosen,
                           const ManeuverEdge& branch, bool& announce);
-// Two branches or more. It may set the node's count.
+// Classifies a junction with two or more branches. It may set the node's count.
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node);
 
-// By the size of the turn alone. With requireBend a slight one is no maneuver; wideKeep widens the range of keeping.
+// Classifies by the angle alone. With requireBend a slight turn is no maneuver; wideKeep widens the range of "keep".
 ManeuverType ClassifyByAngle(double angle, bool requireBend = true, bool wideKeep = false);
 // True when both roads belong to one named street, or to a quay.
 bool IsSameStreet(const ManeuverEdge& arriving, const ManeuverEdge& other);

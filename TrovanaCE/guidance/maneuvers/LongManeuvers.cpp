@@ -73,7 +73,7 @@ void DetectTwoStepUTurns(const ManeuverContext& context, std::span<ManeuverNode>
   for (ManeuverNode& node : nodes.first(nodes.size() - 1)) {
     ManeuverNode& link = *node.next;
     if (node.type == kSharpTurn && !node.edge.twoWay && !link.edge.twoWay && node.edge.yard == link.edge.yard) {
-      node.type = kUturn;  // from one carriageway onto the other
+      node.type = kUturn;  // The route crosses from one carriageway to the other.
     } else if (IsTwoStepUTurn(context, node) && MayBeOneStreet(node.edge, link.edge, link.next->edge)) {
       node.type = kUturn;
       node.count = 0;

@@ -14,5 +14,5 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
                                                       const jRouteRecord* next = nullptr,
                                                       MapRouter* nextRouter = nullptr);
 
-// One item for each node.
+// Returns one item for each node.
 std::vector<RouteItem> MakeRouteItems(const ManeuverList& list);

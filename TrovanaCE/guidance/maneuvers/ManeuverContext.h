@@ -9,22 +9,22 @@
 namespace maneuvers {
 
 // Angles in degrees, measured from straight on.
-constexpr double kStraightTolerance = 3;  // below it a road is practically straight
-constexpr double kSlightBend = 10;        // a smaller bend is no maneuver
+constexpr double kStraightTolerance = 3;  // Below it a road is practically straight.
+constexpr double kSlightBend = 10;        // A smaller bend is no maneuver.
 constexpr double kStraightMargin = 22.5;
-constexpr double kKeepLimit = 30;   // below it the driver keeps to a side rather than turns
-constexpr double kForkSpread = 40;  // roads that lie closer together form a fork
+constexpr double kKeepLimit = 30;   // Below it the driver keeps to a side rather than turns.
+constexpr double kForkSpread = 40;  // Roads that lie closer together form a fork.
 constexpr double kHalfTurn = 45;
-constexpr double kBendIsTurn = 60;  // from here on a bend is a turn even without a branch
-constexpr double kWideGap = 75;     // roads that lie farther apart can't be confused
-constexpr double kTurnLimit = 150;  // from here on a turn is sharp
+constexpr double kBendIsTurn = 60;  // From here on a bend is a turn even without a branch.
+constexpr double kWideGap = 75;     // Roads that lie farther apart can't be confused.
+constexpr double kTurnLimit = 150;  // From here on a turn is sharp.
 constexpr double kSharpLimit = 174;
 
 // Lengths in metres.
 struct jManeuverSettings {
-  static constexpr double kEdgeAngleM = 40;  // how far into an element its direction is measured
-  static constexpr double kUseEdgeM = 40;    // a shorter road only connects two others
-  static constexpr double kMarkerM = 100;    // how far behind a maneuver a road object is still named
+  static constexpr double kEdgeAngleM = 40;  // An element's direction is measured this far into it.
+  static constexpr double kUseEdgeM = 40;    // A shorter road only connects two others.
+  static constexpr double kMarkerM = 100;    // A road object this far behind a maneuver is still named.
 };
 
 // Kinds of road. Most of them are also the codes of road objects, to which the last two are added.
@@ -32,7 +32,7 @@ enum Kind : uint32_t {
   kRoundaboutRoad = 1,
   kSideRoad = 2,
   kRamp = 3,
-  kCrossover = 4,  // between two carriageways
+  kCrossover = 4,  // It connects two carriageways.
   kBridge = 5,
   kTunnel = 6,
   kMainLink = 9,
@@ -54,13 +54,13 @@ inline bool IsRampKind(uint32_t kind) { return kind == kRamp || kind == kSlipRoa
 inline bool IsKeep(ManeuverType type) {
   return type == ManeuverType::kKeepSide || type == ManeuverType::kKeepOtherSide;
 }
-// The side that the driver is told.
+// True when the driver is told "left".
 inline bool GoesLeft(const ManeuverNode& node) { return node.left != (node.type == ManeuverType::kKeepOtherSide); }
 
-// How far two directions lie apart, from 0 to 180.
+// Returns how far two directions lie apart, from 0 to 180.
 inline double Separation(double a, double b) { return std::fabs(AngleDiffDeg(a, b)); }
 
-// What one build knows of its chart. The lengths are those of the settings in sheet units.
+// The chart's scale, and the lengths of the settings converted to its sheet units.
 struct ManeuverContext {
   explicit ManeuverContext(double metresPerSheetUnit, bool isSpecialMap = false)
       : metresPerUnit(metresPerSheetUnit), specialMap(isSpecialMap) {}
@@ -68,7 +68,7 @@ struct ManeuverContext {
   uint32_t ToUnits(double metres) const { return RoundToUint(metres / metresPerUnit); }
 
   double metresPerUnit;
-  bool specialMap;  // a chart on which stretches of one-way streets are announced
+  bool specialMap;  // On such a chart, stretches of one-way streets are announced.
   uint32_t referenceLength = ToUnits(jManeuverSettings::kEdgeAngleM);
   uint32_t minUseEdge = ToUnits(jManeuverSettings::kUseEdgeM);
   uint32_t maxMarker = ToUnits(jManeuverSettings::kMarkerM);

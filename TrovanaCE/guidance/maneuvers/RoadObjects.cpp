@@ -13,7 +13,7 @@ namespace {
 
 bool IsOneOf(uint32_t value, std::initializer_list<uint32_t> set) { return std::ranges::count(set, value) != 0; }
 
-// For a road that comes soon after the maneuver.
+// Returns the road object to name for a road that comes soon after the maneuver, or 0.
 uint32_t RoadObjectAfter(const ManeuverEdge& edge) {
   if (edge.kind == kBridge) return kBridge;
   if (edge.category == 9 || edge.category == 16) return kHighway;
@@ -25,7 +25,10 @@ uint32_t RoadObjectAfter(const ManeuverEdge& edge) {
 bool HasConfusableRoad(const ManeuverNode& earlier, const ManeuverNode& maneuver) {
   return std::ranges::any_of(earlier.branches, [&](const ManeuverEdge& branch) {
     const bool isOnLeft = AngleDiffDeg(branch.startAngle, earlier.next->edge.startAngle) < 0;
-    const bool isBig = (branch.speed >= 40 || branch.speed + 10 > earlier.edge.speed) && branch.rank >= 10;
+    constexpr uint32_t kBigRoadKmh = 40, kBigRoadRank = 10;
+    constexpr int kNearlyAsFastKmh = 10;
+    const bool isFast = branch.speed >= kBigRoadKmh || branch.speed + kNearlyAsFastKmh > earlier.edge.speed;
+    const bool isBig = isFast && branch.rank >= kBigRoadRank;
     return branch.allowed && isOnLeft == (maneuver.turnAngle < 0) && (IsRampKind(branch.kind) || isBig);
   });
 }
@@ -82,7 +85,7 @@ void FindObjectSoonAfter(const ManeuverContext& context, ManeuverNode& node) {
     if (ahead->type != kNone) return;
     node.objectAhead = RoadObjectAfter(ahead->edge);
     if (IsQuayKind(node.objectAt) && node.objectAt == node.objectAhead) {
-      node.objectAt = node.objectAhead = ahead->edge.kind = 0;  // the car is on that quay already
+      node.objectAt = node.objectAhead = ahead->edge.kind = 0;  // The car is on that quay already.
     }
     return;
   }
@@ -117,7 +120,8 @@ void FindCrossingLandmark(const ManeuverContext&, ManeuverNode& node) {
       continue;
     const uint32_t code = NormaliseRoadKind(branch.kind);
     const double angle = Separation(node.next->edge.startAngle, branch.startAngle);
-    if (angle < 50 || angle > 130) continue;
+    constexpr double kSquareToleranceDeg = 40;  // Only a road that crosses at about a right angle is a landmark.
+    if (angle < 90 - kSquareToleranceDeg || angle > 90 + kSquareToleranceDeg) continue;
     if (code == NormaliseRoadKind(node.objectTo) || code == NormaliseRoadKind(node.objectAt)) continue;
     node.landmark = code;
     return;

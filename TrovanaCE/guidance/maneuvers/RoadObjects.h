@@ -8,7 +8,7 @@
 
 namespace maneuvers {
 
-// 0 for an ordinary road.
+// Returns the kind of road object that the edge is, or 0 for an ordinary road.
 uint32_t RoadObjectAt(const ManeuverEdge& edge);
 // The nodes must have their type and their objectAt.
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// In the order of drawing.
+// The arrows are listed in the order of drawing.
 constexpr struct {
   uint32_t direction;
   std::u16string_view shape;

@@ -4,5 +4,5 @@
 #include "guidance/lanes/Lanes.h"
 #include "guidance/panels/PanelImage.h"
 
-// An arrow for each direction, with the recommended one on top. Empty for a lane without any.
+// Returns an arrow for each direction, with the recommended one on top. A lane without directions gives none.
 ImageLayers LaneLayers(const LaneEntry& entry);

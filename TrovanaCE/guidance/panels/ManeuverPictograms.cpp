@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint8_t kRoundaboutRoad = 1;  // a RouteItem's roadKind
+constexpr uint8_t kRoundaboutRoad = 1;  // This is a value of RouteItem::roadKind.
 
 int ArrowSector(int angleDeg) { return std::clamp(ManeuverSector(angleDeg), -6, 6); }
 
@@ -66,13 +66,13 @@ bool IsSameExit(const RouteItem& before, const RouteItem& item) {
          std::abs(NormalizeDeg180(before.enterableAngles[0] - item.enterableAngles[0])) > kOppositeDeg;
 }
 
-// From one point to another on the ground, x east and y north.
+// Returns the vector from one point to another on the ground, with x to the east and y to the north.
 PointD Direction(MapPoint from, MapPoint to) {
   const double shrink = std::cos(MapToGeo(from).lat * std::numbers::pi / 180);
   return {(1.0 * to.x - from.x) * shrink, 1.0 * to.y - from.y};
 }
 
-// The angle from the entry to the exit, measured against the direction of the traffic.
+// Returns the angle from the entry to the exit, measured against the direction of the traffic.
 int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, bool driveOnLeft) {
   const PointD entry = Direction(entryItem.approachPoint, entryItem.junctionPoint);
   const PointD back = Direction(exitItem.departurePoint, exitItem.junctionPoint);
@@ -100,13 +100,15 @@ bool TurnsBackRight(const PanelManeuver& maneuver) {
 }  // namespace
 
 int ManeuverSector(int angleDeg) {
-  const int sector = static_cast<int>(std::lround(angleDeg / 22.5));
+  constexpr double kSectorDeg = 22.5;
+  const int sector = static_cast<int>(std::lround(angleDeg / kSectorDeg));
   return sector != 0 ? sector : (angleDeg > 0) - (angleDeg < 0);
 }
 
 std::u16string RoundaboutImageName(int angleDeg) {
   constexpr int kStraightOn = 7, kLast = 13;
-  const int step = std::min(static_cast<int>((angleDeg > 360 ? angleDeg % 360 : angleDeg) / 27.69 + 0.5), kLast);
+  constexpr double kStepDeg = 27.69;  // The pictures divide the circle into thirteen steps.
+  const int step = std::min(static_cast<int>((angleDeg > 360 ? angleDeg % 360 : angleDeg) / kStepDeg + 0.5), kLast);
   return FormatWide(u"navPanel_man1_k_%02d", step == 0 ? kStraightOn : step);
 }
 

@@ -22,6 +22,6 @@ ImageLayers FirstManeuverLayers(const PanelManeuver& maneuver);
 // The smaller picture has no other roads and no exit number.
 ImageLayers SecondManeuverLayers(const PanelManeuver& maneuver);
 
-// The angle in steps of 22.5 degrees. Only 0 gives 0.
+// Returns the angle in steps of 22.5 degrees. Only 0 gives 0.
 int ManeuverSector(int angleDeg);
 std::u16string RoundaboutImageName(int angleDeg);

@@ -7,14 +7,14 @@ namespace {
 
 using Text = std::u16string_view;
 
-// What a key of the skin is to hold while the button is offered.
+// A key of the skin, and the value that it holds while the button is offered.
 struct Entry {
   Text key, value;
 };
 
 struct Button {
   Entry icon, action, text;
-  uint32_t setting;  // the bit of the status bar's items that switches it on; 0 for a button that is always there
+  uint32_t setting;  // This bit of the status bar's items switches it on. With 0 it is always there.
   bool (MapOps::*isPossible)() const = nullptr;
   bool keepsTextWhenInvisible = false;
 };

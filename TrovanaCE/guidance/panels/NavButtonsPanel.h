@@ -16,6 +16,6 @@ public:
 private:
   void Reset() override;
 
-  std::vector<PanelImage> icons_;  // one for each row of the table of buttons
+  std::vector<PanelImage> icons_;  // There is one for each row of the table of buttons.
   PanelImage mainIcon_{u"navPanel_mf_image"};
 };

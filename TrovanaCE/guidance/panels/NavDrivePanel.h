@@ -20,7 +20,7 @@ public:
   void SetSecondManeuver(const PanelManeuver& maneuver, int distanceM) { second_.Set(maneuver, distanceM); }
   void SetStreets(std::u16string_view current, std::u16string_view next);
   void SetTrip(const TripInfo& trip) { trip_ = trip; }
-  // From left to right; none empties the cells.
+  // The lanes are listed from left to right. An empty list clears the cells.
   void SetLanes(std::span<const LaneEntry> lanes);
   void SetStatus(const DeviceStatus& status, bool northUp, bool showClock);
 
@@ -56,7 +56,8 @@ private:
 
   Maneuver first_ = {&FirstManeuverLayers, u"navPanel_m1_bg", PanelImage(u"navPanel_m1")};
   Maneuver second_ = {&SecondManeuverLayers, u"navPanel_m2_bg", PanelImage(u"navPanel_m2")};
-  std::vector<PanelImage> lanes_;  // two rows of cells: one for an odd number of lanes, one for an even number
+  // The first row of cells is for an odd number of lanes, and the second for an even one.
+  std::vector<PanelImage> lanes_;
   std::vector<LaneEntry> shownLanes_;
   PanelImage routeAuto_{u"navPanel_routeavto"};
   PanelImage northUp_{u"navPanel_northup"};

@@ -20,7 +20,7 @@ public:
   void SetNumbered(std::u16string_view stem, int number);
   // Composes the picture unless the skin has it already. The prefix goes before the key and every name.
   void Publish(std::u16string_view prefix);
-  // The skin has lost its pictures.
+  // Makes the next Publish compose the picture again, after the skin has dropped its images.
   void Invalidate() { changed_ = true; }
 
 private:

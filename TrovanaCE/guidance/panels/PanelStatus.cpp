@@ -8,7 +8,7 @@
 
 namespace {
 
-// 1 to 3 are fixes from good to poor, 4 is none to speak of, 5 no data and 6 no receiver.
+// Icons 1 to 3 show a fix from good to poor, 4 an unusable fix or none, 5 no data, and 6 no receiver.
 int GpsIcon(double state) {
   if (state <= -2) return 6;
   if (state < -1) return 5;
@@ -16,7 +16,7 @@ int GpsIcon(double state) {
   return state < 2 ? 1 : state < 6 ? 2 : 3;
 }
 
-// Frames don't allocate, and a date is too long for a string's own room.
+// The date is formatted by hand, because frames don't allocate and it is too long for a string's inline buffer.
 void PublishDate(std::u16string_view key, const TimeParts& time) {
   const auto digit = [](int value) { return static_cast<char16_t>(u'0' + value % 10); };
   const char16_t text[] = {digit(time.day / 10),   digit(time.day),   u'.',

@@ -1,5 +1,5 @@
-// What all panels of the map screen may show: the status icons, the trip's distance and time, and the clock. Images and
-// texts go to the skin under fixed keys. Core thread only.
+// Publishes what all panels of the map screen may show: the status icons, the trip's distance and time, and the clock.
+// Images and texts go to the skin under fixed keys. Core thread only.
 #pragma once
 
 #include <array>
@@ -7,11 +7,11 @@
 #include "guidance/panels/PanelImage.h"
 
 struct DeviceStatus {
-  // What the application says at this moment.
+  // Asks the application for the present status.
   static DeviceStatus Current();
 
   int routeType = -1;
-  double gpsState = -2;  // the HDOP, or a negative status of the receiver
+  double gpsState = -2;  // This is the HDOP, or a negative status of the receiver.
   int jamsIcon = 0;
   int batteryIcon = -1;
   int phoneIcon = -1;
@@ -39,7 +39,7 @@ DistanceText FormatDistance(int metres);
 
 struct TripInfo {
   int distanceM = -1;
-  int timeSec = 0;       // 0 when it isn't known
+  int timeSec = 0;       // It is 0 when the time isn't known.
   double speedKmh = -1;  // A negative one isn't shown.
 };
 void PublishTripTexts(const TripInfo& trip);

@@ -54,7 +54,7 @@ Word TypeWord(const PhraseSetting& setting, const ManeuverNode& maneuver) {
     case kKeepSide:
     case kKeepOtherSide:
       return GoesLeft(maneuver) ? u"keepleft" : u"keepright";
-    case kUturn:  // across the oncoming traffic is the usual way, which needs no side
+    case kUturn:  // A U-turn across the oncoming traffic is the usual one, so its side isn't named.
       return left != setting.leftTraffic ? u"uturn" : left ? u"uturnleft" : u"uturnright";
     case kTurnBack:
       return u"uturnasap";
@@ -143,10 +143,11 @@ void SayDistanceKm(VoicePlayer& player, uint32_t km) {
     if (number != 0) player.Say(u'd' + UIntToWcs(number), true);
   };
   player.Say(u"nearestturnafter", true);
-  if (km >= 600) {
+  constexpr uint32_t kFarAwayKm = 600;  // The voices have no recordings for greater numbers.
+  if (km >= kFarAwayKm) {
     player.Say(u"d600faraway", true);
   } else {
-    const uint32_t last = km % 100 < 20 ? km % 100 : km % 10;  // the numbers up to 19 have words of their own
+    const uint32_t last = km % 100 < 20 ? km % 100 : km % 10;  // The numbers up to 19 have words of their own.
     sayNumber(km / 100 * 100);
     sayNumber(km % 100 - last);
     sayNumber(last);

@@ -8,7 +8,7 @@
 
 // What a phrase needs to know beyond its maneuver.
 struct PhraseSetting {
-  std::u16string_view stageWord;  // the distance, such as "in0300"; empty for the last announcement
+  std::u16string_view stageWord;  // This names the distance, such as "in0300". The last announcement has none.
   double stageDistM = 0;
   RouteEndKind endKind = RouteEndKind::kRouteEnd;
   bool leftTraffic = false;
@@ -19,5 +19,5 @@ struct PhraseSetting {
 bool ComposePhrase(VoicePlayer& player, const PhraseSetting& setting, const ManeuverNode& maneuver,
                    const ManeuverNode* second);
 
-// "The next turn is after 37 km", as a whole phrase.
+// Says "The next turn is after 37 km" as a whole phrase.
 void SayDistanceKm(VoicePlayer& player, uint32_t km);

@@ -7,16 +7,16 @@ namespace {
 constexpr uint32_t kMaxFinalLeadSec = 10;
 constexpr double kLeadSec = 3;
 constexpr double kMinLeadM = 50;
-constexpr double kKilometreStageKmh = 100;  // slower cars hear nothing at 1000 m
+constexpr double kKilometreStageKmh = 100;  // Slower cars hear nothing at 1000 m.
 // Behind a tunnel the car may be far past a stage. Its distance would mislead, and the phrase would crowd out the next one.
 constexpr double kOverduePart = 0.75;
 
 constexpr uint32_t kKmMarks[] = {0, 2, 5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 250, 300, 400, 500};
 constexpr uint32_t kFarKm = 5;
-// The kilometres wait, so that they don't run into the maneuver just made.
+// The distance in kilometres is announced after this delay, so that it doesn't run into the maneuver just made.
 constexpr uint32_t kKmDelayMs = 4000;
 
-// The largest mark below the distance, or the one before it when that would come too soon.
+// Returns the largest mark below the distance, or the one before it when that would come too soon.
 uint32_t NextKmMark(uint32_t km) {
   const size_t above = static_cast<size_t>(std::ranges::lower_bound(kKmMarks, km) - kKmMarks);
   if (above < 2) return 0;

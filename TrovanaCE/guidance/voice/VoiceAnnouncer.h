@@ -10,9 +10,9 @@
 class VoiceAnnouncer {
 public:
   struct Warnings {
-    uint32_t finalLeadSec = 3;  // the last announcement comes one second more than this before the maneuver
-    bool shortDistance = true;  // at 150 m
-    bool longDistance = true;   // once, when the maneuver is 5 km away or more
+    uint32_t finalLeadSec = 3;  // The last announcement leads the maneuver by this plus one second.
+    bool shortDistance = true;  // It enables the announcement at 150 m.
+    bool longDistance = true;   // It enables one announcement when the maneuver is 5 km away or more.
     bool longDistancePeriodic = true;
   };
 
@@ -27,7 +27,7 @@ public:
   void SetManeuvers(const ManeuverNode& current, const ManeuverNode* second, double distanceM, uint32_t tick);
   // False for a maneuver that was refused because a later one has begun.
   bool IsAbout(const ManeuverNode& maneuver) const { return current_ == &maneuver; }
-  // For every fix while the car moves.
+  // Announces the maneuver when a stage is due. It is called for every fix while the car moves.
   void Update(double distanceM, double speedKmh, uint32_t tick);
 
 private:
@@ -44,11 +44,11 @@ private:
 
   const ManeuverNode* current_ = nullptr;
   const ManeuverNode* second_ = nullptr;
-  std::pair<int32_t, int32_t> key_;  // the ways into the maneuver and out of it
+  std::pair<int32_t, int32_t> key_;  // These are the ways into the maneuver and out of it.
   GeoPoint finish_;
   Stage stage_ = kDone;
   double minDistM_ = 0;
   uint32_t setTick_ = 0;
-  std::optional<uint32_t> nextMarkKm_;  // unset before the first look at the distance; 0 when no mark is left
+  std::optional<uint32_t> nextMarkKm_;  // It is unset before the first check, and 0 when no mark is left.
   TickThrottle phraseThrottle_{4000, 0, true};
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Several phrases. A host that falls further behind would only speak of junctions that the car has passed.
+// This holds several phrases. A host that falls further behind would only speak of junctions that the car has passed.
 constexpr size_t kMaxWaitingWords = 64;
 
 }  // namespace

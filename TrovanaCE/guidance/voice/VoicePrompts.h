@@ -48,7 +48,7 @@ private:
   std::u16string language_ = u"en";
   std::u16string voice_ = u"default";
   std::vector<std::u16string> voices_;
-  std::map<std::u16string, std::u16string> voiceFolders_;  // of the voices from packages
-  std::deque<std::string> waiting_;                        // host commands
+  std::map<std::u16string, std::u16string> voiceFolders_;  // These are the folders of the voices from packages.
+  std::deque<std::string> waiting_;                        // These host commands haven't been queued yet.
   bool enabled_ = true;
 };

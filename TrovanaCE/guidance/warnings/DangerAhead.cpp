@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double kStepM = 5, kStepDeg = 3;  // Less than both is no reason to evaluate again.
+constexpr double kStepM = 5, kStepDeg = 3;  // Smaller changes than these need no new evaluation.
 constexpr double kOnRouteM = 5;
 
 // Half the angles of the cones in front of an object, and in front of the car.

@@ -12,10 +12,10 @@
 class jRouteAhead;
 
 struct DangerHit {
-  // Distances that tell of a change instead.
+  // These special distances report a change of state instead.
   static constexpr double kLeft = -1;
   static constexpr double kTooFar = -2;
-  static constexpr double kEntered = -3;  // only behind the first hit, which tells its distance
+  static constexpr double kEntered = -3;  // The first hit never has it, but tells its distance.
 
   DangerId id;
   double distanceM = 0;
@@ -28,10 +28,10 @@ public:
   void AddSource(jDangerSource& source) { sources_.push_back(&source); }
   void ClearSources() { sources_.clear(); }
 
-  // At most 50 m and 1000 m.
+  // The values are capped at 50 m and 1000 m.
   void SetRange(double minDistanceM, double radiusM);
   double GetRadius() const { return radiusM_; }
-  // By how much the car's direction may differ from the one that an object is meant for. 0 is ignored.
+  // Sets by how much the car's direction may differ from the one that an object is meant for. 0 is ignored.
   void SetAngleTolerance(double degrees);
   double GetAngleTolerance() const { return angleToleranceDeg_; }
   // Reports of these kinds count in twice the radius.
@@ -43,7 +43,7 @@ public:
 
   // True when the car has moved or turned enough since the last evaluation.
   bool NeedsUpdate(MapPoint position, double courseDeg) const;
-  // The street under the car. The signs of another street end.
+  // Sets the street under the car, which ends the zones of the signs of other streets.
   void SetRoad(uint32_t roadId);
   // The route is null when there is none. The hits are sorted by their distances, and hold until the next call.
   std::span<const DangerHit> Evaluate(MapPoint position, double courseDeg, double speedKmh, jRouteAhead* route);
@@ -55,14 +55,14 @@ private:
     MapPoint point;
     DangerTraits traits;
 
-    // As this evaluation finds it.
-    bool isListed = true;  // by its source
+    // The current evaluation sets these.
+    bool isListed = true;  // Its source has listed it.
     bool isOnRouteAhead = false;
     double distanceM = 0;
-    double headingDeg = 0;  // of the car when it gets there
+    double headingDeg = 0;  // This is the car's heading when it gets there.
     std::optional<int32_t> routeOffsetM = {};
 
-    bool isInside[2] = {};  // on each of its sides
+    bool isInside[2] = {};  // The car is inside the zone of this side.
     bool isAnnounced = false;
     bool hasLeft = false;  // It starts afresh at the next evaluation.
   };
@@ -90,7 +90,7 @@ private:
   void AddHit(const Candidate& candidate, double distanceM);
 
   std::vector<jDangerSource*> sources_;
-  std::vector<Candidate> candidates_;  // by id
+  std::vector<Candidate> candidates_;  // They are sorted by id.
   std::vector<DangerHit> hits_;
   std::vector<DangerZone> zones_;
 
@@ -100,7 +100,7 @@ private:
   std::vector<uint16_t> wideCodes_;
   std::vector<uint16_t> corridorCodes_;
 
-  // Of the last evaluation.
+  // These are the inputs of the last evaluation.
   MapPoint position_;
   double cosLat_ = 1;
   double courseDeg_ = 0;

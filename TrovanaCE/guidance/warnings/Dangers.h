@@ -10,8 +10,8 @@
 
 #include "mapdata/objects/ObjectLayers.h"
 
-// Tells an object from all others for as long as it exists. The highest 16 bits are the layer of a map's object, or the kind
-// of a report; the next 16 its chart, or the minute of the day at which it was reported.
+// Identifies an object for as long as it exists. The highest 16 bits are the layer of a map's object, or the kind of a
+// report. The next 16 are its chart, or the minute of the day at which it was reported.
 struct DangerId {
   static constexpr uint32_t kLastReportKind = 32;
 
@@ -22,7 +22,7 @@ struct DangerId {
 
   bool IsReport() const { return ReportKind() <= kLastReportKind; }
   uint32_t ReportKind() const { return static_cast<uint32_t>(bits >> 48); }
-  int ReportMinute() const { return static_cast<int16_t>(bits >> 32); }  // in universal time
+  int ReportMinute() const { return static_cast<int16_t>(bits >> 32); }  // It is in UTC.
 
   bool IsSign() const { return Layer() == ObjectLayer::kSigns || Layer() == ObjectLayer::kOwnSigns; }
   bool IsCamera() const { return Layer() == ObjectLayer::kCameras || Layer() == ObjectLayer::kOwnCameras; }
@@ -52,7 +52,7 @@ struct DangerTraits {
 
   uint16_t code = 0xFFFF;
   std::u16string_view acronym = {};  // It lies in the dictionary.
-  uint32_t flags = 0;                // of the class in its dictionary
+  uint32_t flags = 0;                // These are its class's flags in the dictionary.
   std::array<DangerSide, 2> sides = {};
   uint16_t speedKmh = 0;
   uint8_t cameraType = kByClass;
@@ -64,14 +64,14 @@ public:
     MapPoint position;
     double cosLat = 1;
     double speedKmh = 0;
-    MapRect box;  // the radius of the search around the position
+    MapRect box;  // It spans the search radius around the position.
   };
 
   virtual ~jDangerSource() = default;
-  // False when there is nothing to walk.
+  // Starts a query. False when it has no objects.
   virtual bool Begin(const Query& query) = 0;
   virtual bool Next(DangerId& id, MapPoint& point) = 0;
-  // Of the object that Next gave last. It is asked only for objects that the search doesn't know yet.
+  // Returns the traits of the object that Next gave last. It is called only for objects that are new to the search.
   virtual DangerTraits Record() = 0;
 };
 
@@ -80,13 +80,13 @@ struct DangerZone {
   DangerId id;
   uint16_t code = 0;
   std::u16string_view acronym = {};
-  double distanceM = 0;  // to the object; once the zone has started, how far the car has driven in it
-  double lengthM = 0;    // of the road on which a sign holds
+  double distanceM = 0;  // It is the distance to the object, or the distance driven once the zone has started.
+  double lengthM = 0;    // A sign applies to this length of road.
   uint16_t speedKmh = 0;
-  std::optional<int32_t> routeOffsetM = {};  // beside the route
+  std::optional<int32_t> routeOffsetM = {};  // The object lies this far beside the route.
   bool isPassed = false;
   bool hasStarted = false;
-  MapPoint lastPoint = {};  // from which the distance is measured
+  MapPoint lastPoint = {};  // The distance is measured from here.
   uint32_t roadId = 0;
 };
 

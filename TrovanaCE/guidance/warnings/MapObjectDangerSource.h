@@ -19,14 +19,14 @@ public:
   bool Next(DangerId& id, MapPoint& point) override;
   DangerTraits Record() override;
 
-  // The code, the acronym and the present flags of a class.
+  // Returns the code, the acronym and the present flags of a class.
   DangerTraits ClassOf(ObjectLayer layer, uint16_t code);
 
 private:
   ObjectLayers& layers_;
   TrResCatalog& catalog_;
   TrViewAux cursor_;
-  std::unordered_map<uint32_t, int32_t> nodes_;  // of the dictionaries, by layer and code
+  std::unordered_map<uint32_t, int32_t> nodes_;  // It caches the dictionaries' nodes by layer and code.
   // The class of the last object. Those of a class follow one another.
   std::optional<ObjectLayer> layer_;
   DangerTraits class_;

@@ -22,33 +22,33 @@ public:
     auto operator<=>(const Segment&) const = default;
   };
   struct Location {
-    double alongM = 0;  // from the car; negative behind it
+    double alongM = 0;  // It is measured from the car, and is negative behind it.
     double directionDeg = 0;
-    double lateralM = 0;  // positive on the right
+    double lateralM = 0;  // It is positive on the right.
   };
 
   void SetWidth(uint32_t metres);
   void Update(const jRouteManager& routes, double lookAheadM);
-  // Another number tells of another route. The car has driven that fraction of its segment.
+  // A changed route number means a new route. The car has driven `fraction` of its segment.
   void Update(std::span<const jRouteRecord> route, uint32_t routeNumber, Segment car, double fraction,
               double lookAheadM);
-  // Nothing for an object outside the corridor, and for every object while the car isn't on the route.
+  // Returns nothing for an object outside the corridor, and for every object while the car isn't on the route.
   std::optional<Location> Locate(DangerId id, MapPoint point);
 
 private:
   struct Piece {
-    MapRect box;  // around its part of the corridor
+    MapRect box;  // It bounds the piece's part of the corridor.
     Segment segment;
     MapPoint from;
     double cosLat;
-    double east, north;  // its direction, one metre long
+    double east, north;  // This is its direction as a unit vector.
     double lengthM;
-    double startM;  // from the start of the first piece that was made
+    double startM;  // It is measured from the start of the first piece that was made.
   };
-  // What is known of an object. Pieces are counted from the first that was made.
+  // The cached result for one object. Pieces are counted from the first that was made.
   struct Known {
     DangerId id;
-    size_t piece = 0;  // on which it lies, or else the next to try
+    size_t piece = 0;  // It lies on this piece, or else this is the next piece to try.
     bool isFound = false;
     bool isWanted = true;  // Somebody asked for it since the last update.
     Location onPiece = {};
@@ -61,12 +61,12 @@ private:
   void Search(Known& known, MapPoint point) const;
 
   std::vector<Piece> pieces_;
-  std::vector<Known> known_;  // by id
-  size_t dropped_ = 0;        // pieces behind the car
+  std::vector<Known> known_;  // They are sorted by id.
+  size_t dropped_ = 0;        // This many pieces have been dropped behind the car.
   double halfWidthM_ = 50;
   std::optional<uint32_t> routeNumber_;
   Segment car_;
-  Segment next_;  // the first that is no piece yet
+  Segment next_;  // This is the first segment that has no piece yet.
   double endM_ = 0;
   std::optional<double> carM_;
 };

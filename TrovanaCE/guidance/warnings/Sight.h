@@ -1,17 +1,17 @@
-// What lies in front of a car or of a sign, on a flat earth. Any thread may call these.
+// Tests what lies in front of a car or of a sign, on a flat earth. Any thread may call these.
 #pragma once
 
 #include <cmath>
 
 #include "TrUtils/Geo.h"
 
-// In metres.
+// An offset on the ground, in metres.
 struct GroundOffset {
   double east = 0;
   double north = 0;
 };
 
-// The shorter way, also across the date line.
+// Takes the shorter way, also across the date line.
 inline GroundOffset OffsetBetween(MapPoint from, MapPoint to, double cosLat) {
   const auto dx = static_cast<int32_t>(static_cast<uint32_t>(to.x) - static_cast<uint32_t>(from.x));
   return {dx * cosLat * kMetersPerMapUnit, (static_cast<double>(to.y) - from.y) * kMetersPerMapUnit};
@@ -27,7 +27,7 @@ public:
     asideM_ = std::abs(offset.east * cosine - offset.north * sine);
   }
 
-  // The cone's tip lies so far ahead.
+  // The cone's tip lies `tipM` metres ahead.
   bool IsInCone(double halfAngleDeg, double tipM = 0) const {
     return asideM_ < (aheadM_ - tipM) * std::tan(halfAngleDeg * kRadPerDeg);
   }

@@ -14,7 +14,7 @@ constexpr double kNoCourse = -7200;
 constexpr uint32_t kObjectRestMs = 60000, kWordRestMs = 15000, kUrgentWordRestMs = 5000;
 constexpr std::u16string_view kSpeedWord = u"warnhighspeed";
 
-// By the kind of a report; the first is for the kinds that have no word of their own.
+// The index is the kind of a report. The first word is for the kinds that have none of their own.
 constexpr std::u16string_view kReportWords[] = {u"approach",      u"radars",          u"appr2patrol", u"appr2badroad",
                                                 u"appr2accident", u"appr2closedroad", u"appr2tug",    u"appr2danger"};
 constexpr uint16_t kPatrol = 2;

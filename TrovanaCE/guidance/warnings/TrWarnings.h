@@ -20,11 +20,11 @@ public:
   bool Allow(std::u16string_view word, DangerId object, uint32_t intervalMs);
 
 private:
-  std::map<std::u16string, uint32_t, std::less<>> words_;  // when each was said
+  std::map<std::u16string, uint32_t, std::less<>> words_;  // This is the tick at which each was said.
   std::map<DangerId, uint32_t> objects_;
 };
 
-// "in0300" for about 300 m; empty for what is close.
+// Returns a word such as "in0300" for about 300 m, and none for a short distance.
 std::u16string_view WarningDistanceWord(double distanceM);
 
 class TrWarnings {
@@ -34,15 +34,15 @@ public:
   // The source of road events may be null.
   void Init(ObjectLayers& objects, TrResCatalog& catalog, jDangerSource* reports);
 
-  // For each position of the car. The course is -7200 when it isn't known; the manager and the store may be null. True when
-  // the map should be drawn again.
+  // Looks for dangers and announces them. Call it for each position of the car. The course is -7200 when it isn't
+  // known; the manager and the store may be null. True when the map should be drawn again.
   bool CheckWarnings(GeoPoint position, double courseDeg, double speedKmh, jRouteManager* routes, WarnStore* store);
   // The object that the map should frame: the last one that was warned of, while it lies ahead.
   std::optional<ObjectRef> GetWarnedObject() const { return warned_ ? std::optional(warned_->Ref()) : std::nullopt; }
   void ResetDangerList();
 
   // ---- Settings
-  // From 50 to 1000 m; 0 ends the search for dangers.
+  // The distance is clamped to 50 to 1000 m, but 0 switches the search for dangers off.
   void SetApproachDistance(uint32_t metres);
   uint32_t GetApproachDistance() const { return static_cast<uint32_t>(dangers_.GetRadius()); }
   // Both setters ignore 0.

@@ -1,4 +1,4 @@
-// The numbers that tune how the camera follows the car: from the catalogue, and from autoscale.xml.
+// The parameters that tune how the camera follows the car, read from the catalogue and from autoscale.xml.
 //
 // Speeds are km/h, distances metres and times milliseconds; a scale is the N of 1:N.
 #pragma once
@@ -10,7 +10,7 @@ class TrResCatalog;
 struct AutoScaleParams {
   explicit AutoScaleParams(const TrResCatalog* catalog);
 
-  // How long the map stays where the user left it.
+  // After the user has moved the map, it stays there for one of these delays.
   uint32_t shortDelayMs, normalDelayMs, longDelayMs;
   uint32_t stepIntervalMs;
   uint32_t minShiftPixels;  // A smaller move of the car on the screen draws no frame.
@@ -29,7 +29,7 @@ struct AutoScaleParams {
   uint32_t holdAfterManeuverMs;
 
   uint32_t minTurnDeg;
-  uint32_t noTurnWithinM;  // So near to a maneuver the map doesn't turn.
+  uint32_t noTurnWithinM;  // The map doesn't turn this close to a maneuver.
 
   uint32_t tiltedPitchDeg;
   uint32_t tiltAboveSpeed, untiltAtSpeed;           // AutoScale::k2DTo3D

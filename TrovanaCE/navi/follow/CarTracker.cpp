@@ -15,7 +15,7 @@ namespace {
 constexpr double kSlowestKmh = 30, kFastestKmh = 120;
 constexpr double kKmhPerMs = 0.003;
 constexpr double kBrakeBeforeSec = 30;
-constexpr uint32_t kLongGapMs = 1000;  // Over a gap of this length the speed isn't changed.
+constexpr uint32_t kLongGapMs = 1000;  // After a gap of this length the speed isn't changed.
 constexpr uint32_t kStartScale = 50000, kStartFlightMs = 2000, kEndMoveMs = 1000;
 
 NaviState::Position StateOf(const GpsFixRecord& fix) {
@@ -132,7 +132,7 @@ void CarTracker::EndSimulation() {
   SetState(NaviState::kNone);
 }
 
-// The camera's moves draw frames, and each frame comes here again: so every move is the last thing that a step does.
+// A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does.
 void CarTracker::SimulationStep(uint32_t now) {
   const uint32_t elapsedMs = lastSimulationTick_ ? std::max(static_cast<int32_t>(now - *lastSimulationTick_), 0) : 0;
   if (elapsedMs < kLongGapMs) AdaptSpeed(elapsedMs);
@@ -150,7 +150,7 @@ void CarTracker::SimulationStep(uint32_t now) {
     lastSimulationTick_ = lastSimulationTick_ ? *lastSimulationTick_ + elapsedMs : now;
     return;
   }
-  // The car waits for the camera, which must be free to fly.
+  // The simulation and following are paused while the camera flies to the start.
   simulating_ = view_.Params().followCar = false;
   view_.FlyTo({kStartScale, step.position, step.headingDeg, view_.GetUserPitch().value_or(0)},
               animates ? kStartFlightMs : 0);

@@ -44,7 +44,7 @@ private:
   TrNaviView& view_;
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
-  bool processing_ = false;  // Guidance may draw a frame or show a message, and both would come here again.
+  bool processing_ = false;  // It guards against re-entry: guidance may draw a frame or show a message.
 
   bool simulating_ = false;
   bool atSimulationStart_ = false;

@@ -1,4 +1,4 @@
-// The scale that suits the drive: close before a maneuver and at low speed, far on a fast road. A pure calculation.
+// Computes the map scale for a drive: zoomed in before a maneuver and at low speed, and out on a fast road.
 #pragma once
 
 #include <cstdint>
@@ -6,11 +6,11 @@
 struct AutoScaleParams;
 
 struct DrivingSituation {
-  double toManeuverM = 0;  // 0 when there is none
+  double toManeuverM = 0;  // It is 0 when no maneuver lies ahead.
   double speedKmh = 0;
   double pitchDeg = 0;
   bool courseUp = true;
-  double scalePerMetre = 0;  // At N times this scale, N metres fill the room that the screen has for the way ahead.
+  double scalePerMetre = 0;  // At N times this scale, N metres fill the screen's room ahead of the car.
 };
 
 struct DrivingScale {

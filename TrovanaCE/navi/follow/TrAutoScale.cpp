@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t kJumpMs = 2000;
 constexpr uint32_t kFlattenMs = 400;
-// So near to a maneuver, a turn or a tilt isn't worth an animation.
+// This close to a maneuver, a turn or a tilt isn't worth an animation.
 constexpr double kNoTurnAnimationM = 20, kNoTiltM = 10;
 constexpr double kMinTiltChangeDeg = 10;
 

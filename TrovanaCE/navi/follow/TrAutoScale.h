@@ -24,7 +24,7 @@ public:
 
   // ---- Following
   bool IsFollowCar() const;
-  // On flies to the car. Off starts the delay after which following resumes by itself.
+  // Switching it on flies to the car. Switching it off starts the delay after which following resumes by itself.
   void SetFollowCar(bool on);
   void SetDelayKind(FollowPause kind);
   void RestartFollowDelay();
@@ -65,13 +65,13 @@ private:
   double pitchDeg_ = 0;
 
   FollowPause delayKind_ = FollowPause::kNormal;
-  uint32_t delayMs_ = 0;  // 0 when no delay is pending
+  uint32_t delayMs_ = 0;  // It is 0 when no delay is pending.
   uint32_t delayStart_ = 0;
-  unsigned userChanges_ = 0;  // what the user has changed since following last resumed
+  unsigned userChanges_ = 0;  // The user has changed these since following last resumed.
 
   std::optional<uint32_t> lastStep_;
-  std::optional<uint32_t> lastAtMinimum_;  // the tick at which the wanted scale last was the closest one
-  uint32_t seenStateChanges_ = 0;          // CarTracker's count when following could last have resumed
+  std::optional<uint32_t> lastAtMinimum_;  // At this tick the wanted scale was last the closest one.
+  uint32_t seenStateChanges_ = 0;          // This was CarTracker's count when following could last have resumed.
   std::optional<double> lastSpeedKmh_;
   ScreenPoint lastCarPoint_;
   bool isFast_ = false;  // The speed has switched the tilt.

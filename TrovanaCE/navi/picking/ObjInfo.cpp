@@ -42,7 +42,7 @@ void SetBounds(const MapRect& rect, PlaceInfoShort& place) {
   place.se = {std::min(a.lat, b.lat), b.lon};
 }
 
-// The roads of a chart around a point, with the streets that name them.
+// Searches the roads of a chart around a point for the nearest house or street.
 class AddressFinder {
 public:
   AddressFinder(ChartSheet& roads, const MapObjectSet& streets, GeoPoint point, uint32_t radiusM)
@@ -112,7 +112,7 @@ private:
   const MapObjectSet& streets_;
   const GeoPoint point_;
   const PlanePoint centre_;
-  const double radius_;  // in the sheet's units
+  const double radius_;  // It is in the sheet's units.
 };
 
 ObjectInfoEntry EntryOf(ObjectInfoEntry::Kind kind, const DinPoiHit& hit) {
@@ -131,7 +131,7 @@ ObjectInfoEntry ReportOf(ObjectInfoEntry::Kind kind, const DinPoiHit& hit) {
 
 ObjInfo::ObjInfo() : ObjInfo(GetCoreContext().maps, GetCoreContext().objects) {}
 
-// -1 without one.
+// Returns the index of the chart, or -1 when there is none or it can't be opened.
 int ObjInfo::OpenChartUnder(GeoPoint point) const {
   const int chart = maps_ && objects_ && point.IsSet() ? maps_->FindChartAt(point) : -1;
   return chart != -1 && maps_->EnsureChartOpen(chart) ? chart : -1;

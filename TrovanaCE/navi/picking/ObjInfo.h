@@ -15,7 +15,7 @@
 class NaviOnlineLayers;
 class jBitmap;
 
-// Something that an online service has put on the map.
+// An object that an online service has put on the map.
 struct ObjectInfoEntry {
   enum Kind { kReport, kText, kAdvert, kUser };
 
@@ -40,21 +40,21 @@ class ObjInfo {
 public:
   // Without these two there is no address and no place.
   ObjInfo(MapsDocument* maps, ObjectLayers* objects) : maps_(maps), objects_(objects) {}
-  // With those of the program.
+  // This one uses the running program's maps and objects.
   ObjInfo();
 
-  // The nearest house within its radius, or else the road with the nearest bend or end within the other. A road gives no
-  // house number, and no names either when it has none.
+  // Finds the nearest house within its radius, or else the road with the nearest vertex within the street radius. A
+  // road gives no house number, and an unnamed road no names either.
   static constexpr uint32_t kStreetRadiusM = 1000, kHouseRadiusM = 100;
   std::optional<PlaceInfoShort> FindNearest(GeoPoint point, uint32_t streetRadiusM = kStreetRadiusM,
                                             uint32_t houseRadiusM = kHouseRadiusM) const;
 
-  // The places of the chart under the point or the user's own, the nearest first.
+  // Finds the places of the chart under the point, or the user's own, and sorts them nearest first.
   std::vector<PoiHit> FindPoi(GeoPoint point, double radiusM, ObjectLayer layer = ObjectLayer::kPlaces) const;
 
   // Advertised places come first, then texts, then reports.
   static std::vector<ObjectInfoEntry> FindDynPoi(NaviOnlineLayers& layers, GeoPoint point, double radiusM);
-  // There are none without the online client.
+  // The result is empty without the online client.
   static std::vector<ObjectInfoEntry> FindUsers(GeoPoint point, double radiusM);
 
 private:

@@ -25,7 +25,7 @@ constexpr MenuItem kCursorItems[] = {{u"@cm_finish", u"cm_finish", u"ic_flag"},
                                      {u"@cm_show", u"cm_show", u"ic_pin"},
                                      kStart};
 
-// What the menus' items and the buttons of their screens stand for.
+// Maps the action words of the menu items and buttons to the actions of Execute.
 constexpr std::pair<std::u16string_view, std::u16string_view> kActions[] = {
     {u"cm_finish", u"SetFinish"}, {u"cm_point", u"SetPoint"}, {u"cm_start", u"SetStart"}, {u"cm_show", u"Show"},
     {u"act_show", u"Show"},       {u"cm_hide", u"Hide"},      {u"act_hide", u"Hide"},     {u"cm_info", u"cm_info"}};
@@ -39,7 +39,7 @@ public:
     SetItems(rows_);
   }
 
-  // The action that ended it; empty when it was cancelled.
+  // Returns the action that ended the menu, or an empty one when it was cancelled.
   std::u16string Run() { return DoModal() == kDialogOk ? GetResultText() : std::u16string(); }
 
 private:
@@ -53,7 +53,7 @@ private:
   SettingsList rows_;
 };
 
-// The tapped point is no object of the map, even where the place is one.
+// Returns the tapped point itself as a plain place, even when the tap hit an object.
 PlaceRef AtFinger(PlaceRef place) {
   place.point = place.tapped;
   place.object = -1;

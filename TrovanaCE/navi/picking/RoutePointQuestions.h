@@ -1,16 +1,16 @@
-// The first thing that a tap on the map is tried for: a point of the route, which the user may then delete. Core thread
-// only.
+// Tests a tap on the map against the route's points, before anything else gets it, and offers to delete the point that
+// was hit. Core thread only.
 #pragma once
 
 #include "TrUtils/MapTypes.h"
 
 class TrNaviView;
 
-// From further above a finger covers too much ground to mean a route point, or an address.
+// True when the map is zoomed in far enough for a finger to pick a route point, or an address.
 bool IsRouteEditScale();
 bool IsPointInfoScale();
 
-// Shows the map with the marker at the point. It is gone again with the next picture.
+// Draws one frame with the tap marker at the point. The next frame is drawn without it.
 void FlashMapPoint(TrNaviView& view, ScreenPoint point);
 
 // True when a route point was hit, whatever the user answered.

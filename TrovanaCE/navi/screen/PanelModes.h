@@ -7,8 +7,8 @@
 #include <string_view>
 
 struct PanelEntry {
-  std::u16string name;         // of the skin's menu
-  std::u16string prefix = {};  // of its images' names
+  std::u16string name;         // This names a menu of the skin.
+  std::u16string prefix = {};  // The names of its images begin with this.
 };
 
 struct PanelSet {

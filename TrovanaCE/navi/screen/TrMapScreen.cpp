@@ -48,7 +48,7 @@ bool IsOver(const std::optional<uint32_t>& since, uint32_t now, uint32_t ms) {
 
 TrMapScreen::TrMapScreen() : keysSteer_(platform::DeviceSetting("touch") == "0") {}
 
-// Which panels
+// Choosing the panels
 
 bool TrMapScreen::SelectNavScreen(std::u16string_view controller) {
   if (std::optional<PanelModes> modes = ReadPanelModes(controller)) modes_ = std::move(*modes);
@@ -152,7 +152,7 @@ void TrMapScreen::OnTimer(uint32_t now) {
   }
 }
 
-// The finger
+// Pointer input
 
 bool TrMapScreen::OnPointerDown(ScreenPoint point, MapOutputDevice* device) {
   pressedSince_ = platform::TickCount();

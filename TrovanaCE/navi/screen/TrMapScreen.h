@@ -1,8 +1,8 @@
-// The panels that lie over the map, and who gets a touch or a key: the panels are asked first, and a plain tap on the map
-// opens the menu of that point.
+// Owns the panels that lie over the map, and routes touches and keys. The panels are asked first, and a plain tap on
+// the map opens the menu of that point.
 //
-// The panels are the point's menu, the drive panel, the buttons, the junction's picture, and a menu panel such as the quick
-// menu. TrNavPanels fills them for each frame. The navigation view has one map screen. Core thread only.
+// The panels are the point's menu, the drive panel, the buttons, the junction's picture, and a menu panel such as the
+// quick menu. TrNavPanels fills them for each frame. The navigation view has one map screen. Core thread only.
 #pragma once
 
 #include <functional>
@@ -20,7 +20,7 @@ class TrMapScreen {
 public:
   TrMapScreen();
 
-  // ---- Which panels
+  // ---- Choosing the panels
   // Reads the skin's panel modes and selects the present one again. False when the skin lacks them, or that one.
   bool SelectNavScreen(std::u16string_view controller = u"nav_screen");
   // False for an unknown mode; the panels then stay as they are.
@@ -32,7 +32,7 @@ public:
 
   // ---- The menu panel
   void ShowMenuPanel(std::u16string_view screenName);
-  // With a name, only when it is that panel which is shown.
+  // Given a name, it hides the panel only when that one is shown.
   void HideMenuPanel(std::u16string_view screenName = {});
   void HideMenuPanelUnlessKept();
   // Keeps it open beyond the next release of the finger.
@@ -46,7 +46,7 @@ public:
   bool IsPointMenuOpen() const { return pointMenuSince_.has_value(); }
   bool IsTapMarkerShown() const { return markerShown_; }
   ScreenPoint GetTapPoint() const { return tapPoint_; }
-  // Only the marker, without the menu.
+  // Shows or hides the marker alone, without the menu.
   void SetTapMarker(bool shown, ScreenPoint point) { markerShown_ = shown, tapPoint_ = point; }
   // It is asked before the point's menu opens, and answers true when it has dealt with the tap itself.
   void SetTapHandler(std::function<bool(ScreenPoint)> handler) { tapHandler_ = std::move(handler); }
@@ -56,7 +56,7 @@ public:
   bool OnPointerMove(ScreenPoint point);
   void OnPointerUp(ScreenPoint point, bool mapDragged);
   bool OnKey(int key);
-  // Closes what has been shown for long enough.
+  // Closes the point's menu, the marker and the status bar when their time is up.
   void OnTimer(uint32_t now);
 
   // ---- Drawing
@@ -89,13 +89,13 @@ private:
   SettingsList menuSettings_;  // The menu panel's items show their values.
   TrPanel menu_;               // It is shown while it has a screen's name.
   bool driveShown_ = true;
-  bool menuJustOpened_ = false;  // by the touch that is being handled
+  bool menuJustOpened_ = false;  // The touch that is being handled has opened it.
   bool keepMenu_ = false;
 
   std::function<bool(ScreenPoint)> tapHandler_;
   ScreenPoint tapPoint_ = {-1, -1};
   bool markerShown_ = false;
-  // These are ticks.
+  // These are tick counts.
   std::optional<uint32_t> pointMenuSince_;
   std::optional<uint32_t> markerSince_;
   std::optional<uint32_t> pressedSince_;  // None when the release belongs to a press that a dialog got.

@@ -23,7 +23,8 @@ public:
   // Publishes the status icons that menus and any panel may show; `force` composes them again.
   void UpdateSharedIcons(bool force);
 
-  // What the panels of the last frame left for the map; empty when they lie over all of it.
+  // Returns the part of the screen that the last frame's panels left for the map. It is empty when the map has all of
+  // it.
   const MapRect& GetMapRect() const { return mapRect_; }
 
 private:

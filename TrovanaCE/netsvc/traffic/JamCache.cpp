@@ -16,13 +16,14 @@ namespace {
 
 constexpr std::u16string_view kJamsExtension = u".jam", kUpdateExtension = u".prod.upd";
 constexpr size_t kLongestFolder = 260;
-constexpr double kClockSlackDays = 1.0 / 144;  // the server's clock may be so far ahead
+constexpr double kClockSlackDays = 1.0 / 144;  // The server's clock may be this far ahead.
+// LZF data never unpack to more than this many times their size.
 constexpr uint64_t kBestPackingRatio = 88;
 
 // The packed bytes follow.
 #pragma pack(push, 1)
 struct JamFileHeader {
-  char magic[8] = {'T', 'r', 'J', 'A', 'M', 'S', 0, 0};  // with the format's version
+  char magic[8] = {'T', 'r', 'J', 'A', 'M', 'S', 0, 0};  // The magic includes the format's version.
   double time = 0;
   uint32_t mapId = 0;
   uint16_t mapVersion = 0;
@@ -79,7 +80,7 @@ std::u16string JamCache::PathFor(const ChartRecord& chart, std::u16string_view e
 void JamCache::SaveJams(const ChartRecord& chart, const HeldJams& jams) const {
   if (folder_.empty()) return;
   const auto size = static_cast<uint32_t>(jams.bytes.size());
-  std::vector<uint8_t> packed(size + size / 16 + 64);  // bytes that don't shrink grow a little
+  std::vector<uint8_t> packed(size + size / 16 + 64);  // Incompressible data grow a little.
   packed.resize(size ? lzf_compress(jams.bytes.data(), size, packed.data(), static_cast<unsigned>(packed.size())) : 0);
   const JamFileHeader header{.time = jams.time,
                              .mapId = chart.mapId,

@@ -1,5 +1,5 @@
-// The files in which a chart's jams and its road update outlast the program. They are caches: what doesn't fit is
-// simply downloaded again. Core thread only.
+// Stores each chart's jams and road update in files, for the next start. The files are caches: one that doesn't match
+// its chart is simply downloaded again. Core thread only.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +11,11 @@
 struct ChartRecord;
 
 struct HeldJams {
-  std::vector<uint8_t> bytes;  // unpacked
+  std::vector<uint8_t> bytes;  // They are unpacked.
   uint32_t variant = 0;
   uint8_t format = 0;
   double time = 0;       // UTC, days since 1899-12-30
-  uint32_t version = 0;  // 0: there are none
+  uint32_t version = 0;  // 0 means that there are no jams.
 };
 
 struct HeldUpdate {

@@ -89,7 +89,7 @@ void JamManager::SetJamsShown(bool shown) {
   NotifyListeners();
 }
 
-// What is held may be for a chart that is being replaced, and the download under way names charts by their old places.
+// The held data may belong to a chart that is being replaced, and a running download uses the old chart indices.
 void JamManager::OnAtlasCleared() {
   if (session_.IsRunning()) status_.state = JamDownloadStatus::kNothing;
   session_.Cancel();
@@ -129,7 +129,7 @@ bool JamManager::Deliver(JamListener& sink, int chart) {
   if (ChartState* state = StateOf(chart); state && !state->update.bytes.empty()) {
     sink.JmnRefreshUpdate(chart, std::exchange(state->update.bytes, {}));
   }
-  const ChartState* state = StateOf(chart);  // the listener may have changed what is wanted
+  const ChartState* state = StateOf(chart);  // The listener may have changed the wanted charts.
   if (!state) return false;
   if (const HeldJams& jams = state->jams; showsJams_ && !jams.bytes.empty()) {
     const bool isStale = !(OleNow() - jams.time < kJamsFreshDays);
@@ -155,7 +155,7 @@ bool JamManager::GetChartTimes(int chart, JamTimes& times) {
 
 // Downloads
 
-// A wish that comes during a download waits for its end.
+// A request that comes during a download waits for its end.
 bool JamManager::IsDueNow() { return !session_.IsRunning() && std::exchange(isWoken_, false); }
 
 Job* JamManager::CreateJob() {
@@ -201,7 +201,7 @@ void JamManager::OnChunk(const JamChunk& chunk) {
   }
 }
 
-// A chunk that doesn't fit what is held makes that go, so that the next download asks for whole data.
+// A chunk that doesn't match the held jams drops them, so that the next download asks for whole data.
 bool JamManager::TakeJams(const JamChunk& chunk, HeldJams& held) {
   const uint32_t size = chunk.unpackedSize;
   const bool namesAnotherBase = chunk.baseVersion != chunk.version;

@@ -2,7 +2,7 @@
 // minutes, keeps them in files for the next start, and hands them to the listeners. It also owns the layer that draws
 // them.
 //
-// Listeners may call back while they are told. Core thread only.
+// Listeners may call the manager from inside their notification. Core thread only.
 #pragma once
 
 #include <map>
@@ -54,7 +54,7 @@ private:
   struct ChartState {
     int chart = -1;
     HeldJams jams;
-    HeldUpdate update;  // its bytes go when they have been delivered
+    HeldUpdate update;  // Its bytes are freed once they have been delivered.
   };
 
   Job* CreateJob() override;

@@ -14,14 +14,14 @@ namespace {
 
 constexpr std::u16string_view kSymbolFace = u"S52-C", kPlainFace = u"NONAME";
 constexpr uint32_t kOneWayByDay = 0x00FF00, kOneWayAtNight = 0x00A000;
-constexpr double kSmallestLabelledScale = 0.2;  // further back in a tilted view there are only strokes
-constexpr double kRoomPerMark = 3.2;            // in sizes of a mark
-constexpr double kSpareRoom = 1.5;              // a line gets marks when it is so much longer than they need
-constexpr uint32_t kLargeScale = 150'000;       // beyond it there is less room
+constexpr double kSmallestLabelledScale = 0.2;  // Further back in a tilted view, lines get no labels.
+constexpr double kRoomPerMark = 3.2;            // A mark needs this many times its own size.
+constexpr double kSpareRoom = 1.5;              // A line gets marks when it is this many times as long as they need.
+constexpr uint32_t kLargeScale = 150'000;       // At smaller scales, lines and marks are drawn a little smaller.
 constexpr double kShortestLine = 0.000001;
 
 double JamSizeFactor(const TrDrawParams& params) {
-  static constexpr double kFactors[] = {1.0, 0.85, 1.15, 0.7, 1.3};  // by SizeMode
+  static constexpr double kFactors[] = {1.0, 0.85, 1.15, 0.7, 1.3};  // The index is the SizeMode.
   return kFactors[static_cast<int>(params.sizeMode)] * (params.scale > kLargeScale ? 0.9 : 1.0) * 0.95;
 }
 
@@ -54,7 +54,7 @@ JamPainter::JamPainter(const JamDrawContext& context, std::vector<PointD>& piece
 
 double JamPainter::Mm(double mm) const { return context_.device.MmToPixels(mm * sizeFactor_); }
 
-// Each piece is in piece_ in its turn.
+// Clips the line to the view, and calls `paint` once for each visible piece, which is then in piece_.
 template <class Paint>
 void JamPainter::ForEachVisiblePiece(std::span<const PointD> line, Paint paint) {
   const MapRect& box = context_.params.flatRect;
@@ -141,7 +141,7 @@ void JamPainter::DrawArrows() {
   }
 }
 
-// A plate beside the middle of the line, with the speed on it.
+// Draws a plate with the speed beside the middle of the line.
 void JamPainter::DrawSign(double length, uint32_t speedKmh, uint32_t color) {
   PlaceOnLine middle;
   if (!PointAlongPolyline(piece_, length, kShortestLine, middle)) return;
@@ -161,8 +161,8 @@ void JamPainter::DrawSign(double length, uint32_t speedKmh, uint32_t color) {
   DrawTextAt(graphics_, {centre.x, centre.y + metrics.size * 0.5 - metrics.descent}, UIntToWcs(speedKmh));
 }
 
-// A row of numbers on the outer side of the line, from the front backwards, each with a mark for its turn. The numbers
-// stand upright whichever way the line runs.
+// Draws a row of speeds on the outer side of the line, from the front backwards, each with a mark for its turn. The
+// numbers stand upright whichever way the line runs.
 void JamPainter::DrawSpeeds(double length, double room, std::span<const JamSpeed> speeds) {
   const double markSize = glyphSize_ / 2;
   PlaceOnLine place;
@@ -188,7 +188,7 @@ void JamPainter::DrawSpeeds(double length, double room, std::span<const JamSpeed
   }
 }
 
-// An arrow in the direction of the road that the speed leads on to, or a dot when it holds for all of them.
+// Draws an arrow towards the road that the speed applies to, or a dot when it applies to all of them.
 void JamPainter::DrawTurnMark(PointD centre, uint32_t target, uint32_t color) {
   const double size = glyphSize_ / 2;
   const PointD direction = target != 0 ? DirectionInto(target) : PointD{};
@@ -203,7 +203,7 @@ void JamPainter::DrawTurnMark(PointD centre, uint32_t target, uint32_t color) {
   }
 }
 
-// In the flat picture; zero when the element can't be read.
+// Returns the direction in which a state begins, in the flat picture. It is zero when the element can't be read.
 PointD JamPainter::DirectionInto(uint32_t state) {
   SheetElement element;
   if (!context_.roads.ReadGeometry(jNdxGraph::ElementOf(state), element) || element.points.size() < 2) return {};

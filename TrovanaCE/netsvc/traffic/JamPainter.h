@@ -16,18 +16,18 @@ struct TrDrawParams;
 
 enum class JamMode { kNone, kLines, kSigns, kLinesWithSpeeds };
 
-// What holds for all lines of a frame.
+// The settings that all lines of a frame share.
 struct JamDrawContext {
   MapOutputDevice& device;
   const TrDrawParams& params;
-  ChartSheet& roads;  // its camera follows the view
+  ChartSheet& roads;  // Its camera follows the view.
   JamMode mode;
   bool isLeftTraffic;
 };
 
 class JamPainter {
 public:
-  // The vector is for work: kept by the caller, it costs nothing in the next frame.
+  // The vector is scratch space. The caller keeps it, so that the next frame allocates nothing.
   JamPainter(const JamDrawContext& context, std::vector<PointD>& piece);
 
   double LineWidth() const { return lineWidth_; }

@@ -13,11 +13,11 @@
 
 namespace {
 
-constexpr size_t kMaxSpeeds = 32;  // of one direction
+constexpr size_t kMaxSpeeds = 32;  // This is the limit for one direction.
 constexpr uint32_t kLastRoadKind = 3;
 constexpr uint32_t kNoScaleLimit = 100, kDamagedScale = 100'000'000;
-constexpr double kRouteOffsetMm = 0.45;  // one and a half times the width of the route's line
-constexpr int kStraightBelowPixels = 5;  // smaller elements are drawn without their bends
+constexpr double kRouteOffsetMm = 0.45;  // This is one and a half times the width of the route's line.
+constexpr int kStraightBelowPixels = 5;  // Smaller elements are drawn without their bends.
 
 bool Intersect(const MapRect& a, const MapRect& b) {
   return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
@@ -30,7 +30,7 @@ uint32_t NumberOf(const ChartCursor& object, uint16_t code) {
 
 }  // namespace
 
-// One frame.
+// Draws the jams of one frame.
 class TrJamRenderer::Pass {
 public:
   Pass(TrJamRenderer& layer, MapOutputDevice& device, const TrDrawParams& params, MapRouter& router)
@@ -64,7 +64,7 @@ private:
   const jJamLayer* const traffic_;
   const double side_;
   const MapRect view_;
-  const double routeOffset_;  // lines keep so far from the middle of the route
+  const double routeOffset_;  // Lines keep this far from the middle of the route.
   JamPainter painter_;
 };
 
@@ -132,7 +132,7 @@ bool TrJamRenderer::Pass::IsOneWay(uint32_t state) const {
   return graph_.IsDrivable(state) && !graph_.IsDrivable(jNdxGraph::ReverseOf(state));
 }
 
-// Beside a tilted view, or too far back in it.
+// True when the rectangle lies beside the tilted view, or too far back in it.
 bool TrJamRenderer::Pass::IsOutOfSight(const MapRect& flat) const {
   const TrPerspective& perspective = camera_.Perspective();
   if (perspective.HorizonTest({flat.left, flat.top}) == kRightOfView) return true;

@@ -18,7 +18,7 @@ public:
   void SetChart(int chart);  // -1 for none
   int GetChart() const { return chart_; }
   void SetSource(JamRouteQuery* source) { source_ = source; }
-  // By road class, in the units of the map's line styles.
+  // The widths are indexed by road class, and are in the units of the map's line styles.
   void SetRoadWidths(std::span<const uint32_t> widths) { roadWidths_.assign(widths.begin(), widths.end()); }
   void SetMode(JamMode mode) { mode_ = mode; }
   JamMode GetMode() const { return mode_; }

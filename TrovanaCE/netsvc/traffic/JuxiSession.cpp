@@ -11,7 +11,7 @@ constexpr ServiceInfo kJamService{.role = "jams", .usualPort = 1963, .tag = "VM0
 enum Action { kSendListSize = 3, kSendList, kReceiveAnswer, kReceiveChunkSize, kReceiveChunk };
 
 constexpr uint32_t kEverything = 0xFFFFFFFF;
-constexpr size_t kRoomPerChart = 32;  // entries are shorter, and the list is filled up
+constexpr size_t kRoomPerChart = 32;  // The entries are shorter, and the list is padded to this size.
 constexpr uint32_t kMinChunkSize = 24, kMaxChunkSize = 0xFFFFFF;
 
 }  // namespace

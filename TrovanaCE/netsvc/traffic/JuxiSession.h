@@ -7,13 +7,13 @@
 struct JuxiChartEntry {
   enum Wanted : uint32_t { kJams = 1, kUpdates = 2, kExtras = 4 };
 
-  int chart = -1;  // its index, which is not sent
+  int chart = -1;  // This is the chart's index, which is not sent.
   uint32_t mapId = 0;
   uint16_t version = 0;
   uint16_t subversion = 0;
   uint32_t stamp = 0;
   uint32_t wanted = 0;
-  uint32_t jamVersion = 0;  // of what the program holds already, or 0
+  uint32_t jamVersion = 0;  // This is the version that the program already holds, or 0.
   uint32_t updateVersion = 0;
 };
 
@@ -25,11 +25,11 @@ struct JamChunk {
   uint8_t format = 0;
   Type type = kJams;
   uint32_t version = 0;
-  uint32_t baseVersion = 0;  // what a difference applies to; 0 or the version itself for whole data
+  uint32_t baseVersion = 0;  // A difference applies to this version. Whole data have 0 or their own version.
   double time = 0;           // UTC, days since 1899-12-30
   uint32_t variant = 0;
   uint32_t unpackedSize = 0;         // 0 when the payload is not packed
-  std::span<const uint8_t> payload;  // lasts as long as the call
+  std::span<const uint8_t> payload;  // It is valid only during the call.
 };
 
 class JamDownloadSink {

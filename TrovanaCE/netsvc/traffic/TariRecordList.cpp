@@ -16,14 +16,14 @@ constexpr size_t kRecordSize = 26;
 struct FileHeader {
   std::array<char, 4> tag = {'T', 'A', 'R', 'I'};
   uint32_t version = 0;
-  uint32_t crc = 0;  // of the list that follows
+  uint32_t crc = 0;  // It covers the list that follows.
   uint32_t size = 0;
 };
 static_assert(sizeof(FileHeader) == 16);
 
 std::u16string FilePath() { return ProgramPath(u"ta.bin"); }
 
-// In the order of the wire and the file.
+// Visits the fields in the order that they have on the wire and in the file.
 template <class Record, class Transfer>
 void ForEachField(Record& r, Transfer transfer) {
   const auto each = [&](auto&... fields) { (transfer(fields), ...); };

@@ -7,7 +7,7 @@
 
 class TariRecordList final : private Task {
 public:
-  // Both must outlive it: it takes the last passages as it goes.
+  // Both must outlive it, because its destructor collects the last passages.
   TariRecordList(TariDataSource& source, SrvProtProcessManager& manager);
   ~TariRecordList() override;
 

@@ -12,11 +12,11 @@ struct CatalogItem {
   uint32_t kind = 0;
   uint32_t field2 = 0;
   uint32_t mapId = 0;
-  uint32_t resourceId = 0;  // what the download asks for
+  uint32_t resourceId = 0;  // A download asks for the item by this id.
   uint32_t number = 0;
   std::u16string text1;
   std::u16string title;
-  std::u16string fileName;  // as the server gave it: unchecked
+  std::u16string fileName;  // It comes from the server and has not been checked.
   uint32_t fileSize = 0;
   uint32_t version = 0;
   uint32_t subversion = 0;

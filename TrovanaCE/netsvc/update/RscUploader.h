@@ -18,7 +18,7 @@ protected:
 
 class RscUploader final : public SrvProtRequestSession {
 public:
-  // What is asked for. Only a file of whole blocks is taken for the sound beginning of a download.
+  // The download asks for blocks of this size. It resumes only a file that consists of whole blocks.
   static constexpr uint32_t kBlockSize = 32767;
 
   RscUploader(DownloadListener& listener, SrvProtRequest request, CatalogItem item, std::u16string_view folder);

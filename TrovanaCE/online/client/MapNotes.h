@@ -1,5 +1,5 @@
-// What the monitoring service tells about objects other than users: whom to ask about, and the notes that come back for the
-// map. Core thread only.
+// Keeps the monitored objects other than users: their names, about which the client asks, and the map notes that the
+// service sends back. Core thread only.
 #pragma once
 
 #include <string>
@@ -11,10 +11,10 @@ class TrApp;
 
 struct MonitoredObject {
   std::u16string name;
-  double itemsTime = 0;  // of the last item list; days since 1899-12-30
+  double itemsTime = 0;  // This is the time of the last item list, in days since 1899-12-30.
 };
 
-// One for each line of the UTF-16 file that isn't empty.
+// Returns an object for each non-empty line of the UTF-16 file.
 std::vector<MonitoredObject> LoadMonitoredObjects(std::u16string_view path);
 
 struct MapNote {

@@ -1,4 +1,4 @@
-// Every text message and route offer that was sent or received, oldest first, and its file. Core thread only.
+// Keeps and saves every text message and route offer that was sent or received, oldest first. Core thread only.
 #pragma once
 
 #include <deque>
@@ -11,7 +11,7 @@
 struct HistoryRecord {
   double time = 0;  // days since 1899-12-30, UTC
   MessageCode code = MessageCode::kText;
-  std::u16string user;  // the other party
+  std::u16string user;  // This is the other party.
   std::u16string text;
   bool isOutgoing = false;
 
@@ -22,7 +22,8 @@ class MessageHistory {
 public:
   // Saves at once to the file that Load was given, because a device may lose its power at any moment.
   void Add(HistoryRecord record);
-  // The records of this user, in any case, or all of them. They keep their addresses until the next Load.
+  // Returns the records of this user, ignoring letter case, or all of them. They keep their addresses until the next
+  // Load.
   std::vector<const HistoryRecord*> Select(std::optional<std::u16string_view> user = {}) const;
 
   // False, and the history stays, when the file is missing or of another format. Of a damaged file the entries before the

@@ -9,7 +9,8 @@ namespace {
 
 constexpr uint32_t kTickMs = 3000;
 constexpr uint32_t kFirstChanceMs = 5000;
-constexpr uint32_t kRetryMs = 30'000;  // for a channel without a period, or a failed call for help would wait for ever
+// A channel without a period retries after this time, or a failed call for help would never be sent.
+constexpr uint32_t kRetryMs = 30'000;
 
 std::string RoleOf(std::string name) {
   for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
@@ -90,7 +91,7 @@ void MsgClient::Withdraw(MessageCode code) {
 uint32_t MsgClient::GetPeriod() { return kTickMs; }
 bool MsgClient::IsDueNow() { return std::exchange(isWoken_, false); }
 
-// A channel that is to send now comes first; else the most overdue one, and of equals the last.
+// A channel that must send now comes first. Otherwise the most overdue one is chosen, and of equals the last.
 MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
   OnlineChannel* chosen = nullptr;
   int32_t mostOverdueMs = 0;

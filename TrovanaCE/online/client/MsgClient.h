@@ -33,7 +33,7 @@ protected:
 
 class MsgClient final : public Task, private MsgRelayClient {
 public:
-  static constexpr size_t kMaxMessages = 101;  // in a packet, and waiting on a channel
+  static constexpr size_t kMaxMessages = 101;  // This limits both a packet and a channel's queue.
   enum Mode { kAppend, kReplaceSameCode, kDropIdentical };
 
   // Both must outlive it. It exchanges nothing before it is started.
@@ -52,7 +52,7 @@ public:
 
   // False when it is disabled, or every channel that carries the code is full.
   bool Send(const OutgoingMessage& message, Mode mode = kAppend);
-  // The same, and the message's channels are exchanged at the manager's next pass.
+  // Like Send, but the message's channels are exchanged at the manager's next pass.
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);

@@ -1,6 +1,6 @@
 // Every message that the client sends, with its fields in the order of the wire.
 //
-// The periodic requests replace their predecessors or drop their twins, so that no length of time offline fills a channel.
+// A periodic request replaces its predecessor or is dropped as a duplicate, so that time offline never fills a channel.
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "core/TrApp.h"
@@ -251,7 +251,7 @@ bool TrOnlineClient::SendTaxiOrder(std::u16string_view name, std::u16string_view
   return messages_.Send(message.Real(kSecondTime, time).Int(kPrice, price));
 }
 
-// Nothing polls the taxi channel, and the tariff is needed before the first order: so this request calls it.
+// Nothing polls the taxi channel, and the tariff is needed before the first order, so this request forces an exchange.
 bool TrOnlineClient::RequestTaxiTariffs() {
   return hooks.isTariffRequestDue && hooks.isTariffRequestDue() &&
          messages_.SendSoon(OutgoingMessage(Code::kTaxiTariff), MsgClient::kDropIdentical);

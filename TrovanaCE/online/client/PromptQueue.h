@@ -17,7 +17,7 @@ struct Prompt {
   std::u16string text;
   std::u16string button1 = {};  // It answers kYes. A prompt without buttons is a plain notice.
   std::u16string button2 = {};  // It answers kNo.
-  int speed = 0;                // how soon the box closes by itself, as TrApp::AskCustom takes it
+  int speed = 0;                // It sets how soon the box closes by itself, as for TrApp::AskCustom.
   std::function<void(MessageAnswer)> onAnswer = {};
 };
 

@@ -1,4 +1,4 @@
-// Where each received message goes, and the handlers of positions, item lists, backups, news and tariffs.
+// Dispatches each received message, and handles positions, item lists, backups, news and tariffs.
 #include "TrUtils/ByteStream.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"

@@ -23,7 +23,7 @@ public:
   // These answer an empty text, false and -1 when there is no such item.
   std::u16string TextOf(std::u16string_view key) const;
   bool IsChecked(std::u16string_view key) const;
-  int32_t SelectedId() const;  // the index that the selected item was given
+  int32_t SelectedId() const;  // This is the `index` that the selected item was given.
 
   SettingsList items;
   std::u16string title;

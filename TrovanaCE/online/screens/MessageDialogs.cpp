@@ -33,7 +33,7 @@ private:
   const HistoryRecord record_;
 };
 
-// True when the user went back from it.
+// Shows one message. True when the user went back from it.
 bool ShowHistoryMessage(TrDialog* owner, const MessageHistory& history, int32_t index) {
   const std::vector<const HistoryRecord*> records = history.Select();
   if (index < 0 || index >= std::ssize(records)) return false;

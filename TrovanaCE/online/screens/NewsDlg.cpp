@@ -62,7 +62,7 @@ private:
 
 }  // namespace
 
-// The three ways to it
+// The entry points
 
 bool NewsDlg::Show(TrDialog* owner) {
   constexpr int kLookBack = 10;

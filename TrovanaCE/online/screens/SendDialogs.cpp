@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::u16string_view kLogin = u"login", kMessage = u"message", kContacts = u"monitoring_list";
 
-// The position of a simulated drive is nobody's business.
+// The position of a simulated drive must not be sent as the user's.
 GeoPoint RealPosition() { return GetApp().GetReplayState() ? GeoPoint{} : GetApp().GetCarPosition().point; }
 
 struct Draft {

@@ -13,7 +13,7 @@ constexpr std::u16string_view kPrice = u"taxi_route", kName = u"taxi_user_name_d
                               kPhone = u"taxi_user_telephone_def";
 constexpr std::u16string_view kComment = u"taxi_comment", kTime = u"taxi_timestamp";
 
-// Nothing is answered when the user cancelled.
+// Returns nothing when the user cancelled.
 std::optional<std::u16string> AskTime(TrDialog* parent, double time) {
   TrInputDialog input(u"EditKbd_Dlg", parent, u"@taxi_timestamp_full", FormatOleDateTime(time), true);
   input.keyboardLanguage = u"en";

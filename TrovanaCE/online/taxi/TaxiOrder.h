@@ -24,7 +24,7 @@ struct TaxiTariff {
   int32_t minimumPrice = 300;
   int32_t includedKm = 5;
   int32_t pricePerKm = 32;
-  std::u16string region = {};  // the title of the chart where it applies
+  std::u16string region = {};  // The tariff applies on the chart with this title.
 
   // Beyond the included distance, the price is the next multiple of ten above the fare.
   int32_t Price(double distanceM) const;
@@ -49,7 +49,7 @@ public:
   std::u16string userName;
   std::u16string phone;
   std::u16string comment;
-  double time = 0;  // local time, as days since 1899-12-30; 0: as soon as possible
+  double time = 0;  // It is local time in days since 1899-12-30. 0 means as soon as possible.
 
   void SetWish(Wish wish, bool on) { wishes_ = on ? wishes_ | wish : wishes_ & ~wish; }
   bool HasWish(Wish wish) const { return (wishes_ & wish) != 0; }
@@ -63,12 +63,12 @@ public:
   void RenamePoint(size_t index, std::u16string name) { points_.at(index).name = std::move(name); }
   void RemovePoint(int index);  // An index that no point has changes nothing.
   bool AllPointsSet() const;
-  // "-" when the point has no name.
+  // Both return "-" when the point has no name.
   std::u16string FromText() const;
   std::u16string ToText() const;
-  // The points as the order's message carries them, without the length word.
+  // Encodes the points as the order's message carries them, without the length word.
   std::vector<uint8_t> EncodeRoute() const;
-  // The title of the first chart that holds the point.
+  // Returns the title of the first chart that holds the point.
   static std::optional<std::u16string> MapTitleAt(GeoPoint point);
 
   // ---- The price

@@ -52,6 +52,6 @@ private:
 
   TrApp& app_;
   TaxiOrder order_;
-  bool picksFrom_ = false;  // which point an action without a direction picks
+  bool picksFrom_ = false;  // An action without a direction picks the start when this is set.
   int areaWarnings_ = 0;
 };

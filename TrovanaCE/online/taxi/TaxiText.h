@@ -12,10 +12,10 @@ struct TimeParts;
 std::u16string FormatTaxiDistance(int32_t metres);
 std::u16string FormatTaxiDuration(int32_t seconds);
 std::u16string FormatTaxiPrice(TaxiPrice price);
-// The comment, followed by the words of the wishes.
+// Returns the comment, followed by the words of the wishes.
 std::u16string FormatTaxiComment(const TaxiOrder& order);
 
-// "25.12.2030 14:30". For 0 the first gives an empty text, and the second the skin's words.
+// Both give "25.12.2030 14:30". For 0 the first gives an empty text, and the second the skin's words.
 std::u16string FormatOleDateTime(double time);
 std::u16string FormatTaxiTime(double time);
 // Takes a date and a time of day in either order, with '.', '-' or '/' in the date, or only a time of today. An empty text

@@ -9,7 +9,7 @@
 
 namespace {
 
-// By state, and by error class from 1 on.
+// The first table is indexed by the state, and the second by the error class minus 1.
 constexpr std::u16string_view kStates[] = {u"jam_info_state_off", u"jam_info_state_ok", u"jam_info_state_err",
                                            u"jam_info_state_busy"};
 constexpr std::u16string_view kErrors[] = {
@@ -41,7 +41,7 @@ public:
   }
 
 private:
-  void OnEdit() override {}  // the lines are only to be read
+  void OnEdit() override {}  // The lines are read-only.
 
   void AddHeading(std::u16string_view text) { items_.AddAction(text, {}, true, u"ListHeader"); }
   void AddLine(std::u16string_view text) { items_.AddAction(text, {}, true, u"ListInfo"); }

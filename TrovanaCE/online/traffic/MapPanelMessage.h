@@ -10,11 +10,11 @@ class MapPanelMessage {
 public:
   // The text may be a key of the skin. Without a map screen nothing happens.
   void Show(std::u16string_view panel, std::u16string_view text);
-  // With every tick of the core.
+  // Advances the countdown. Call it on every tick of the core.
   void Tick();
 
 private:
   std::u16string panel_;
-  std::optional<uint32_t> stepTick_;  // set while the countdown runs
+  std::optional<uint32_t> stepTick_;  // It is set while the countdown runs.
   int percent_ = 0;
 };

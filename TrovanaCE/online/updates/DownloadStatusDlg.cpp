@@ -26,7 +26,7 @@ private:
     TrMenuDialog::OnTimer(id);
     if (id == kRefreshTimer) Refresh();
   }
-  void OnEdit() override {}  // a tap only selects
+  void OnEdit() override {}  // A tap only selects.
 
   void OnInterrupt() {
     const SettingsNode* item = GetSelectedItem().item;

@@ -1,5 +1,5 @@
-// The screen that lists the downloads with their progress, anew each second, and lets the user stop one. Core thread
-// only.
+// The screen that lists the downloads with their progress, refreshed each second, and lets the user stop one. Core
+// thread only.
 #pragma once
 
 #include <string>

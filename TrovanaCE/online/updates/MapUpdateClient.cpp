@@ -38,11 +38,11 @@ bool InstallPackage(std::u16string_view path) {
     // The manager deletes the archive unless the installation fails.
     FileRecord left;
     if (packages->AddPackage(package, PackageManager::kDeleteSource) || !GetFileRecord(path, left)) {
-      GetApp().SetDefaultVoice();  // a new voice can be chosen at once
+      GetApp().SetDefaultVoice();  // A new voice can then be chosen at once.
       return true;
     }
   }
-  platform::DeleteFile(path);  // or the next download would take it for complete
+  platform::DeleteFile(path);  // Otherwise the next download would take it for complete.
   return false;
 }
 
@@ -163,7 +163,7 @@ bool MapUpdateClient::AskForAll(std::span<const CatalogItem> items) {
 
 void MapUpdateClient::StartDownload(const CatalogItem& item, std::u16string folder) {
   Download& download = downloads_[item.title];
-  if (download.session.IsRunning()) return;  // two of them would write to one file
+  if (download.session.IsRunning()) return;  // Two sessions would write to one file.
   DownloadListener& listener = *this;
   download.session = processes_.AddSession(std::make_unique<RscUploader>(listener, UsersRequest(), item, folder));
   download.folder = std::move(folder);

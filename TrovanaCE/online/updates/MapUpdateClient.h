@@ -9,7 +9,7 @@
 
 struct MapFileInfo;
 
-// In the catalog's order. With wanted ids, only maps that have one of them.
+// Returns the items that aren't installed yet, in the catalog's order. Given wanted ids, it returns only those maps.
 std::vector<CatalogItem> SelectNewCatalogItems(std::vector<CatalogItem> catalog, std::span<const MapFileInfo> installed,
                                                std::span<const uint32_t> wantedIds);
 
@@ -22,7 +22,7 @@ public:
     std::u16string folder;
     int32_t percent = 0;
   };
-  using Downloads = std::map<std::u16string, Download, std::less<>>;  // by title
+  using Downloads = std::map<std::u16string, Download, std::less<>>;  // The key is the title.
 
   explicit MapUpdateClient(SrvProtProcessManager& processes) : processes_(processes) {}
   ~MapUpdateClient() override;
@@ -54,8 +54,8 @@ private:
   SessionHandle request_;
   std::vector<uint32_t> wantedIds_;
   std::vector<CatalogItem> newItems_;
-  bool isOffering_ = false;  // the new items are about to be shown, or on the screen
+  bool isOffering_ = false;  // The new items are about to be shown, or are on the screen.
   bool isAutomaticOffer_ = false;
-  int failures_ = 0;  // of all downloads since the last offer
+  int failures_ = 0;  // It counts the failures of all downloads since the last offer.
   Downloads downloads_;
 };

@@ -8,7 +8,7 @@
 
 class TrDinPoiLayer final : public TrDynObjLayer {
 public:
-  // The records as they travel. The points of a snapshot follow each other in the order of its groups.
+  // These are the wire formats. The points of a snapshot follow each other in the order of its groups.
   struct KindRecord {
     double lat;
     double lon;

@@ -13,8 +13,9 @@
 
 void FormatAge(double ageDays, const AgeUnits& units, std::u16string& text) {
   // The difference of two day counts can fall a hair short of the whole minute that it stands for.
-  const int32_t age = SaturateCast<int32_t>(ageDays * 1440 + std::copysign(1e-5, ageDays));
-  const int32_t days = age / 1440, hours = age % 1440 / 60, minutes = age % 60;
+  constexpr int32_t kMinutesPerDay = 24 * 60;
+  const int32_t age = SaturateCast<int32_t>(ageDays * kMinutesPerDay + std::copysign(1e-5, ageDays));
+  const int32_t days = age / kMinutesPerDay, hours = age % kMinutesPerDay / 60, minutes = age % 60;
   const auto [value, unit] = days    ? std::pair(days + (hours > 12), units.day)
                              : hours ? std::pair(hours + (minutes > 30), units.hour)
                                      : std::pair(minutes, units.minute);

@@ -1,5 +1,5 @@
-// The base of the layers that show what drivers tell each other: the points that the service has sent, and the user's
-// own, which show at once, faintly, until the service sends them back.
+// The base of the layers of drivers' reports. It holds the points that the service has sent, and the user's own, which
+// are shown at once, faintly, until the service sends them back.
 //
 // A point is drawn with the styles that its kind has in the layer's topic, and its text style tells its age or its time.
 // The points keep their distance from each other, but not from the map's names. They leave when the service no longer
@@ -49,11 +49,11 @@ protected:
   // The catalogue outlives the layer. Without one nothing is drawn.
   TrDynObjLayer(TrResCatalog* catalog, std::u16string_view topic) : catalog_(catalog), topic_(topic) {}
 
-  // Both take what the service has sent, and drop the user's points that are among it.
+  // Both store what the service has sent, and drop those of the user's points that it contains.
   void ReceiveAll(std::vector<OnlinePoint> points);
   void ReceiveKind(uint32_t kind, std::vector<OnlinePoint> points, bool replace);
 
-  // Draws what a text style says of a point, which here is its time. False when there is no room.
+  // Draws a point's text style, which here shows its time. False when there is no room.
   virtual bool DrawObjectText(PointPainter& painter, const OnlinePoint& point, TextStyle style);
   // Draws a point whose kind has no styles for the scale.
   virtual void DrawWithoutStyles(PointPainter&, const OnlinePoint&) {}
@@ -78,7 +78,7 @@ private:
   const std::u16string_view topic_;
   TimeLabel labelMode_ = TimeLabel::kAge;
 
-  // These hold for one frame, and are kept for their memory.
+  // These are used within one frame. They are members so that a frame allocates nothing.
   TrDeclutterGrid grid_{2};
   std::vector<Shown> shown_;
   std::vector<Shown> labelled_;

@@ -18,5 +18,5 @@ public:
 
 private:
   TrResCatalog* const catalog_;
-  std::u16string label_;  // It is kept for its memory.
+  std::u16string label_;  // It is a member so that a frame allocates nothing.
 };

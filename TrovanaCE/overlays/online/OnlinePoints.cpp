@@ -12,7 +12,10 @@ namespace {
 
 constexpr double kSamePlaceDeg = 0.00026949466974160257;  // 30 metres of latitude
 
-int32_t ToMapUnits(double degrees) { return SaturateCast<int32_t>(degrees * 11930464.711111112); }
+int32_t ToMapUnits(double degrees) {
+  constexpr double kUnitsPerDegree = 0x1p32 / 360;
+  return SaturateCast<int32_t>(degrees * kUnitsPerDegree);
+}
 
 bool Confirms(const OnlinePoint& a, const OnlinePoint& b) {
   return a.kind == b.kind && std::fabs(a.position.lat - b.position.lat) < kSamePlaceDeg &&

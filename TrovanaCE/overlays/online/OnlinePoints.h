@@ -70,7 +70,7 @@ public:
       if (IsStrictlyInside(places_[i], box)) visit(points_[i], places_[i]);
     }
   }
-  // The tests are joined without branches, which scattered points would make the processor guess wrong.
+  // The tests are joined without branches, because the processor would mispredict them for scattered points.
   static bool IsStrictlyInside(MapPoint at, const MapRect& box) {
     return (box.left < at.x) & (at.x < box.right) & (box.top < at.y) & (at.y < box.bottom);
   }

@@ -1,4 +1,4 @@
-// What the layers of online data share in a frame: where a point lies on the screen, and the walk through its styles.
+// Helps the layers of online data to draw a point: it finds the point on the screen and walks through its styles.
 //
 // A painter lives for one Draw of one layer. The styles of a point are tried in their order. When the first finds no room
 // the point is left out; after it each style is drawn or skipped by itself. Core thread only.
@@ -27,7 +27,7 @@ public:
   // and also for a class that has nothing for this scale. Both require HasStyles.
   bool HasObject(uint32_t code) const { return FindObject(code) != TrPresentation::kNone; }
   TrPresentation::Variant* FindVariant(uint32_t code) const;
-  // For texts whose styles don't decide their colours at night: the catalogue's background, and letters that show on it.
+  // Returns night colours for texts whose styles give none: the catalogue's background, and letters that show on it.
   StyleColors NightColors() const;
 
 private:
@@ -41,7 +41,7 @@ private:
 
 class PointPainter {
 public:
-  static constexpr uint8_t kFaint = 0x80;  // The opacity of what is only half there.
+  static constexpr uint8_t kFaint = 0x80;  // This is the opacity of half-transparent icons.
   static constexpr uint32_t kNightGrey = 0x606060;
 
   // The grid is the layer's own, and is cleared here. Without one the points lie over each other.

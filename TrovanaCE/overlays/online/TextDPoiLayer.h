@@ -12,7 +12,8 @@ public:
   static constexpr uint32_t kUserTexts = 0;  // The kind of what users write.
   static constexpr size_t kShownLength = 30;
 
-  // A group as it travels. Its records are a WirePosition, a u32 Unix time, and a u32 count of UTF-16 units with the units.
+  // The wire format of a group. Its records are a WirePosition, a u32 Unix time, and a u32 count with that many UTF-16
+  // units.
   struct Group {
     uint8_t unused;
     uint8_t kind;
@@ -29,7 +30,7 @@ public:
   // Replaces or extends what earlier lists of this kind have brought. The list is a u32 version, 1, and its records have
   // doubles for latitude, longitude and time before the text.
   bool AddObjects(uint32_t kind, std::span<const uint8_t> list, size_t count, bool replace);
-  // Appends 12 bytes for each group of the users' texts that the layer holds, and one entry for no group without any.
+  // Appends a 12-byte entry for each group of users' texts that the layer holds, or a single one for kNoGroup.
   void AppendKnownKeys(std::vector<uint8_t>& entries) const;
 
   // Finds the user's own texts too. The nearest comes first.
@@ -43,5 +44,5 @@ private:
   void DrawWithoutStyles(PointPainter& painter, const OnlinePoint& point) override;
 
   std::optional<GeoPoint> selection_;
-  std::u16string bubbleText_;  // It is kept for its memory.
+  std::u16string bubbleText_;  // It is a member so that a frame allocates nothing.
 };

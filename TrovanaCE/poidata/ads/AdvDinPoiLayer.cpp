@@ -83,7 +83,7 @@ std::vector<int32_t> AdvDinPoiLayer::ListedIds() const {
 void AdvDinPoiLayer::SyncCodes() {
   std::vector<int32_t> listed = ListedIds();
   if (listed.size() == cachedIds_.size()) {
-    // As many places as before, but all of them others, are taken only when they are listed a second time.
+    // A list of the same length that shares no id with the cached one is accepted only when it comes a second time.
     std::erase_if(cachedIds_, [&](int32_t id) { return !std::ranges::binary_search(listed, id); });
     if (cachedIds_.empty()) return;
   }

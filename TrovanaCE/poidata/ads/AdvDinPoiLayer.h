@@ -20,7 +20,7 @@ class TrResCatalog;
 
 class AdvDinPoiLayer final : public TrMapLayer {
 public:
-  // A group as it travels. Its points are WirePositions, which follow each other in the order of the groups.
+  // The wire format of a group. Its points are WirePositions, which follow each other in the order of the groups.
   struct Group {
     int32_t id;
     uint16_t unused;
@@ -41,7 +41,8 @@ public:
   void Update(const AdvPoiUpdate& update);
 
   // ---- For the service
-  // The code of every record; then the listed places without a record, with code -1, and once more those whose code changed.
+  // Lists the code of every record, then the listed places without a record with code -1, and again those whose code
+  // changed.
   std::vector<AdvPoiCode> GetRequestList() const;
   AdDisplayStats& Stats() { return stats_; }
 
@@ -71,5 +72,5 @@ private:
   std::vector<int32_t> cachedIds_;  // Their records are loaded at the next start.
   AdDisplayStats stats_;
   TrDeclutterGrid grid_{2};
-  int32_t largestMargin_ = 0;  // of the names' frames, which the pictures stand clear of
+  int32_t largestMargin_ = 0;  // This is the widest margin of a name's frame. The pictures keep clear of it.
 };

@@ -23,7 +23,7 @@ public:
   std::u16string InfoPicturePath(int32_t id) const;
   [[nodiscard]] bool Write(std::u16string_view path, std::span<const uint8_t> bytes) const;
 
-  // A file that was cut gives the ids before the cut.
+  // A truncated file gives the ids before the cut.
   std::vector<int32_t> LoadCodes() const;
   [[nodiscard]] bool SaveCodes(std::span<const int32_t> ids) const;
 

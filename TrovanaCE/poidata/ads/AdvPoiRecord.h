@@ -1,4 +1,4 @@
-// What is known of an advertised place: its texts, when it is shown, its pictures and its details. Plain values.
+// The record of an advertised place: its texts, its hours, its pictures and its details. All are plain values.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 
 #include "VmJCore/Graphics/jBitmap.h"
 
-// Contacts and the like, in the form in which the service sends them and the cache keeps them.
+// A place's contact details, in the form in which the service sends them and the cache keeps them.
 struct AdvPoiDetails {
   static constexpr uint32_t kText = 4;
   struct Attribute {
@@ -44,7 +44,7 @@ struct AdvPoiRecord {
   std::u16string text;
   uint16_t showFrom = kNoMinute;  // Minutes of the day in UTC, both included.
   uint16_t showTo = kNoMinute;
-  uint8_t byteValue = kNoByte;  // It only has to be there.
+  uint8_t byteValue = kNoByte;  // Only its presence matters.
   // They have their masks already. The name of a picture is the path of its file in the cache.
   std::array<jBitmap, kScaleClasses> pictures;
   jBitmap infoPicture;
@@ -55,7 +55,7 @@ struct AdvPoiRecord {
   }
   // The time is a day count. A window that runs past midnight is never open.
   bool IsShownAt(double time) const;
-  // For screens, which know pictures by name: null for a picture without one. Any other class gives the largest picture.
+  // Screens refer to pictures by name, so a picture without one gives null. An invalid class gives the largest picture.
   const jBitmap* GetPicture(int scaleClass) const;
   const jBitmap* GetInfoPicture() const;
 };

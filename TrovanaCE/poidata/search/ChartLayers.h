@@ -1,4 +1,4 @@
-// The way from a search's state, which names charts by their files, to the towns, streets and places of those charts.
+// Opens the towns, streets and places of the charts that a search's state names by their files.
 // It works on the program's maps; without them everything answers that there is nothing. Core thread only.
 #pragma once
 
@@ -14,8 +14,8 @@ struct ChartRecord;
 
 // Null when the file is none of the program's charts, or the chart is switched off or damaged.
 const ChartRecord* FindUsableChart(std::u16string_view chartFile);
-// A set of the caller's own. A chart that the program doesn't know yet is added. Null when the chart can't be opened, or
-// its table is missing or damaged.
+// Opens a set that the caller may change. A chart that the program doesn't know yet is added. Null when the chart can't
+// be opened, or its table is missing or damaged.
 std::shared_ptr<MapObjectSet> OpenChartLayer(std::u16string_view chartFile, ChartText table);
 // The dictionary that knows the classes and attributes of a layer's objects, or null.
 TrDictionary* GetSetDictionary(const MapObjectSet& set);
@@ -36,6 +36,6 @@ bool SetTownFilter(MapObjectSet& streets, std::u16string_view town, int32_t town
 
 // The chart that a search for places looks into.
 const std::u16string& GetSearchedChart(const PlaceInfo& search);
-// The map shows the chosen place even where there is no room for it.
+// Makes the map show the chosen place even where decluttering would drop it.
 void MarkChosenPoi(const PlaceInfo& search);
 void ClearChosenPoi(const PlaceInfo& search);

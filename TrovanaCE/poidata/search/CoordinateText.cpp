@@ -30,7 +30,7 @@ bool IsNegative(std::u16string_view text, const Axis& axis) {
   return text.find(u'-') < text.find_first_of(kNumberCharacters);
 }
 
-// Empty when one of them is no number, such as "1.2.3". A point by itself only ends an abbreviation.
+// Returns no numbers when one is malformed, such as "1.2.3". A point by itself only ends an abbreviation.
 std::vector<double> ReadNumbers(std::u16string_view text) {
   std::vector<double> numbers;
   for (size_t at; (at = text.find_first_of(kNumberCharacters)) != text.npos;) {

@@ -19,13 +19,13 @@
 
 struct SearchHit {
   std::shared_ptr<const MapObjectSet> set;
-  int chart = -1;  // -1 for the user's own layers
+  int chart = -1;  // It is -1 for the user's own layers.
   ObjectHandle object = kNoObject;
   GeoPoint point;
-  int category = -1;       // a town's region, a street's town
-  double distanceKm = -1;  // below 0: unknown
+  int category = -1;       // This is a town's region or a street's town.
+  double distanceKm = -1;  // It is negative when unknown.
   std::u16string name;
-  int matchAt = -1;  // where the typed text begins in the name; -1 when it names the object's class
+  int matchAt = -1;  // The typed text begins here in the name. It is -1 when the text matched the object's class.
 };
 
 class ObjectSearchStore {
@@ -34,10 +34,10 @@ public:
   void SetObjectSet(std::shared_ptr<const MapObjectSet> set, int chart = -1);
   // Only these objects are found, in their order along the route.
   void SetRouteObjects(std::vector<RouteObjects> charts);
-  // The first one; null without any.
+  // Returns the first set, or null when there is none.
   const MapObjectSet* GetObjectSet() const { return sources_.empty() ? nullptr : sources_[0].set.get(); }
 
-  // As ObjectSearch has them.
+  // These pass the settings of the same names on to ObjectSearch.
   void SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames = nullptr);
   void SetSearchArea(GeoPoint centre, double radiusKm);
   void SetSortAttribute(uint16_t attribute, bool ascending);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t kSizeClassLimits[] = {108101, 296101, 466101};
 constexpr std::u16string_view kIconFolders[] = {u"poi_24", u"poi_32", u"poi_48", u"poi_64"};
-// Behind it an image's name may have the number of a mask.
+// An image's name is an acronym of this length, which may be followed by the number of a mask.
 constexpr size_t kAcronymLength = 6;
 
 PoiIconTable icons;

@@ -1,4 +1,4 @@
-// What a place says of itself, in words for the user. Core thread only.
+// Formats the attributes of a place as texts for the user. Core thread only.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@ constexpr std::u16string_view kUsageAttribute = u"OBJUSG";
 
 class PoiText {
 public:
-  // Of an object that can't be read, or whose set has no dictionary, every text is empty.
+  // Every text is empty for an object that can't be read, or whose set has no dictionary.
   PoiText(const MapObjectSet& set, ObjectHandle object);
 
   // The value of the attribute with this acronym, of whatever type, as a text.
@@ -32,7 +32,7 @@ private:
 
 // The skin's text for the acronym of a category or class, or else the dictionary's name for it.
 std::u16string GetDisplayName(const TrDictionary& dictionary, int32_t node);
-// Joins with ", " when both have something.
+// Joins two texts with ", " when neither is empty.
 std::u16string JoinWithComma(std::u16string_view first, std::u16string_view second);
 // "Bakery (450 m)", "Bakery (1.9 km)", or only the distance when the text is empty. It never rounds up. A distance below 0
 // leaves the text alone.

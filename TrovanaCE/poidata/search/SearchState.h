@@ -1,5 +1,5 @@
-// The texts that a typed text may stand for when a key stands for several letters. It counts through them like an
-// odometer, the last position fastest. A plain value.
+// Enumerates the texts that a typed text may stand for when a key stands for several letters. It counts through them
+// like an odometer, with the last position changing fastest. It is a plain value.
 #pragma once
 
 #include <optional>

@@ -12,12 +12,12 @@
 #include "poidata/users/UserRecord.h"
 #include "poidata/users/ZonesStore.h"
 
-// It must not add or remove users while it is told of a change.
+// An observer must not add or remove users while it is being notified.
 class UsersListObserver {
 public:
   virtual ~UsersListObserver() = default;
   virtual void OnUserAdded(UserRecord&) {}
-  virtual void OnUserRemoved(UserRecord&) {}  // before the record goes
+  virtual void OnUserRemoved(UserRecord&) {}  // The record still exists during the call.
   virtual void OnUserPositionUpdated(UserRecord&) {}
   virtual void OnOwnUserSet(UserRecord*) {}
 };
@@ -48,20 +48,21 @@ public:
   UsersList& operator=(const UsersList&) = delete;
 
   // ---- Looking up. Each answers null when there is no such user.
-  auto Users() { return std::views::values(users_); }  // in the order of their keys
+  auto Users() { return std::views::values(users_); }  // They come in the order of their keys.
   auto Users() const { return std::views::values(users_); }
   bool IsEmpty() const { return users_.empty(); }
   UserRecord* FindByKey(std::u16string_view key);
   UserRecord* FindById(int32_t id);
   UserRecord* FindByNickname(std::u16string_view nickname);  // Case counts.
   UserRecord* FindOwn() { return FindByKey(ownLogin_); }
-  // Those nearer than the radius, the nearest first.
+  // Finds the users within the radius, and sorts them nearest first.
   std::vector<UserHit> FindNear(GeoPoint centre, double radiusKm) const;
   // The skin's image for a marker kind; empty when the skin has none.
   static std::u16string GetAvatarImageKey(int markerKind);
 
   // ---- Changing
-  // The record of the key, new or as it was; null without a name or a key. The first kReplaceOnce empties the list before.
+  // Returns the record of the key, new or existing, or null without a name or a key. The first kReplaceOnce clears the
+  // list.
   UserRecord* AddUser(std::u16string_view name, std::u16string_view key, std::u16string_view group,
                       Arrival arrival = kMerge);
   bool RemoveById(int32_t id);

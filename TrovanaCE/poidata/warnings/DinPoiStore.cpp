@@ -139,7 +139,7 @@ bool DinPoiStore::IsTooFast(const KindEntry& sign) const {
   return toleranceKmh != 0 && speedKmh_ >= sign.limitKmh + toleranceKmh && IsShown(sign);
 }
 
-// The user's switch for warnings on the screen.
+// True when the user has switched this kind's warning on the screen on.
 bool DinPoiStore::IsShown(const KindEntry& entry) const {
   const ObjectLayer layer = entry.kind == kCamera ? ObjectLayer::kCameras : ObjectLayer::kSigns;
   return catalog_.GetDictionary(GetLayerName(layer))->GetFlags(entry.node) & TrDictionary::kSpeedPrompt.on;
@@ -167,7 +167,7 @@ void DinPoiStore::UpdateSpeedAlarm() {
   }
 }
 
-// The sign would flicker for a driver who keeps just to the limit.
+// Keeps a limit's sign up while the car is just below the limit. Otherwise it would flicker.
 void DinPoiStore::KeepLimitWhileSlowing() {
   const std::optional<WarnObject>& before = previousActive_[kSpeedLimit];
   if (active_[kSpeedLimit] || !before) return;

@@ -19,8 +19,8 @@ struct WarnObject {
   uint16_t code = 0;
   std::u16string_view acronym = {};
   uint32_t distanceM = 0;
-  uint32_t extentM = 0;                    // of the road on which a sign holds
-  std::optional<int32_t> deviationM = {};  // beside the route
+  uint32_t extentM = 0;                    // A sign applies to this length of road.
+  std::optional<int32_t> deviationM = {};  // The object lies this far beside the route.
   bool isPassed = false;
   uint16_t speedKmh = 0;
 };
@@ -35,16 +35,16 @@ public:
 
   void BeginCycle() override;
   void SetSpeed(double speedKmh) override { speedKmh_ = speedKmh; }
-  // A negative limit is none. Others are cut down to tens.
+  // A negative limit means none. Others are rounded down to tens.
   void AddRoadSpeedLimit(double limitKmh) override;
   void AddAheadObject(const DangerZone& zone) override;
   void EndCycle() override;
   bool IsSpeedPromptDue() const override { return isPromptDue_; }
   bool IsChanged() const override { return isChanged_; }
-  // Nothing is ahead or in force any more.
+  // Drops all objects ahead and all active warnings.
   void Clear();
 
-  // Sorted by their ids, so that they keep their places.
+  // The list is sorted by id, so that the objects keep their places in the panel.
   std::span<const WarnObject> GetAheadList() const { return ahead_; }
   const ActiveWarnings& GetActiveWarnings() const { return active_; }
 
@@ -56,7 +56,7 @@ private:
     uint16_t code;
     std::u16string_view acronym;
     uint16_t limitKmh;
-    int32_t node;  // in the dictionary
+    int32_t node;  // This is its node in the dictionary.
   };
   struct SpeedAlarm {
     uint16_t limitKmh;

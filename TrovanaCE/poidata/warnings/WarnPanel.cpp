@@ -37,7 +37,7 @@ void Include(MapRect& bounds, const MapRect& box) {
   bounds.Extend(box.right, box.bottom);
 }
 
-// On the map an icon stands on its point.
+// Places an icon with its top left at the corner. On the map, an icon stands on its point.
 void PlaceBelow(const MapOutputDevice& device, ScreenPoint corner, IconStyle& icon) {
   device.MeasureIcon(corner, icon);
   device.MeasureIcon({corner.x + icon.width / 2, corner.y + icon.height}, icon);
@@ -63,8 +63,8 @@ struct WarnPanel::Pass {
   MapOutputDevice& device;
   bool isNight;
   bool draws;
-  ScreenPoint corner = {};  // of the item
-  TextSize icon = {};       // the last one, around which the texts stand
+  ScreenPoint corner = {};  // This is the current item's top left.
+  TextSize icon = {};       // The texts are placed around this last icon.
   MapRect item = {};
 };
 

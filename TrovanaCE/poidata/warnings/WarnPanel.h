@@ -38,7 +38,8 @@ private:
   uint32_t nightColor_ = 0x606060;
 };
 
-// Whole metres up close, then tens, and from the limit on kilometres. What lies behind stands in parentheses.
+// Gives whole metres up close, then tens, and kilometres from the limit on. A distance behind the car is in
+// parentheses.
 std::u16string FormatPoiDistance(int32_t metres, int32_t limitM);
 // "23:50" in the local time zone, for a minute of the day in universal time.
 std::u16string FormatReportTime(int minute, int zoneOffsetMin);

@@ -18,5 +18,5 @@ private:
 
   std::array<std::u16string_view, DinPoiStore::kKindCount> acronyms_;
   int sizeClass_ = -1;
-  std::map<std::u16string, std::u16string> texts_;  // all that were ever set
+  std::map<std::u16string, std::u16string> texts_;  // It holds every text that was ever set.
 };

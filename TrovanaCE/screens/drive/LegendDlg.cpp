@@ -15,14 +15,14 @@ namespace {
 constexpr uint32_t kFindRoadTimer = 8801, kFindRoadMs = 2000;
 constexpr uint32_t kStepTimer = 8802, kStepMs = 1000;
 
-// By jLegendItem::Kind. A kind without a picture gets no line.
+// The index is a jLegendItem::Kind. A kind without a picture gets no line.
 constexpr std::u16string_view kPictures[] = {{},           {},           {},          u"Leg_Start", u"Leg_Finish",
                                              u"Leg_Merge", u"Leg_Right", u"Leg_Left", u"Leg_Uturn"};
 
 bool IsKnown(double value) { return value >= 0 && value < 1e20; }
 std::u16string_view WithoutBrackets(std::u16string_view road) { return road.substr(0, road.find(u" (")); }
 
-// "1.2 km, 0:03'"
+// Returns the length and time of a stretch, such as "1.2 km, 0:03'".
 std::u16string DescribeStretch(const jLegendItem& item) {
   std::u16string text;
   if (IsKnown(item.lengthM)) {
@@ -106,7 +106,7 @@ private:
 
   const std::u16string currentRoad_;
   SettingsList items_;
-  std::vector<GeoPoint> points_;  // one for each line
+  std::vector<GeoPoint> points_;  // There is one for each line.
 };
 
 }  // namespace

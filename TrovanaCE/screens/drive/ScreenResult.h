@@ -1,4 +1,4 @@
-// What a list screen that has ended means to the menu that opened it.
+// Translates the way in which a list screen ended into the answer for the menu that opened it.
 #pragma once
 
 #include "controls/dialogs/TrMenuDialog.h"

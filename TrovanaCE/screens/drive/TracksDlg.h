@@ -10,5 +10,5 @@ class TrackLog;
 // True when the menus are to close; `next` takes any other action that ended the screen.
 bool ShowTracksScreen(TrDialog* owner, TrackLog& log, TrTrackLayer& layer, std::u16string* next);
 
-// "2009.05.17" for a day's track, and otherwise the name without its extension.
+// Returns "2009.05.17" for a day's track, and otherwise the name without its extension.
 std::u16string TrackTitle(std::u16string_view fileName);

@@ -58,7 +58,7 @@ void TripComputer::Update(uint32_t tick, GeoPoint position, double speedKmh) {
   lastTick_ = tick;
 }
 
-// A file that ends early gives what it has.
+// A truncated file gives the values before the cut.
 void TripComputer::Load() {
   std::vector<uint8_t> bytes;
   if (!ReadWholeFile(ProgramPath(kFile), bytes)) return;

@@ -19,16 +19,16 @@ public:
     double fuelLitres = 0;
   };
   struct Fuel {
-    double price = 0;    // of a litre
-    double highway = 0;  // Litres for 100 km. This one is only kept.
-    double city = 0;     // This one is what counts.
+    double price = 0;    // This is the price of a litre.
+    double highway = 0;  // Both are in litres per 100 km. This one is stored but not used.
+    double city = 0;     // The fuel is computed from this one.
   };
 
   // Reads roadcomp.dat. Both outlive the trip computer.
   TripComputer(const TrApp& app, TaskScheduler& scheduler);
   ~TripComputer() override;
 
-  // False leaves the old file.
+  // When it returns false, the old file is still in place.
   [[nodiscard]] bool Save() const;
   void ResetTrip() { trip_ = {}; }
   // Publishes the nine texts of the skin's screen.

@@ -29,7 +29,7 @@ ChartAtlasDlg::ChartAtlasDlg(TrDialog* owner, MapsDocument& maps)
   SetActionHandler(u"info", [this] { OnInfo(); });
   const std::u16string version = Localize(u"@chart_version");
   for (const CountryCharts& group : GroupChartsByCountry(maps)) {
-    SettingsList& options = items_.AddAdvCheckList(group.title, 0, true);  // Its row works the state out.
+    SettingsList& options = items_.AddAdvCheckList(group.title, 0, true);  // Its row computes the group's state.
     for (const int chart : group.charts) {
       const ChartRecord& record = *maps.GetChart(chart);
       SettingsNode& option = options.AddOption(

@@ -10,7 +10,7 @@ class MapsDocument;
 
 class ChartAtlasDlg final : public TrMenuDialog {
 public:
-  // It answers as a command of the application does.
+  // The result and `next` have the meaning that they have for TrApp::ExecuteCommand.
   static bool Show(TrDialog* owner, std::u16string* next);
 
 private:
@@ -21,8 +21,8 @@ private:
 
   MapsDocument& maps_;
   SettingsList items_;
-  // Charts are known by their files, since switching a country on or off gives all of them other numbers. An option's
-  // index is that of its file here.
+  // Charts are identified by their files, because switching a country on or off renumbers all of them. An option's
+  // index is the index of its file here.
   std::vector<std::u16string> files_;
   std::u16string chosenFile_;
 };

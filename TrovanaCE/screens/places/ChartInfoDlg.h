@@ -1,5 +1,5 @@
-// What is known of one chart: its title, version and dates, and before them the coordinates and the address of a point
-// when one is given. Its action "show" moves the map to the chart. Core thread only.
+// The screen with the details of one chart: its title, version and dates, and above them the coordinates and the
+// address of a point when one is given. Its action "show" moves the map to the chart. Core thread only.
 #pragma once
 
 #include "controls/dialogs/TrMenuDialog.h"

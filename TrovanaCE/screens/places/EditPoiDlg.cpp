@@ -35,7 +35,7 @@ T ValueOf(const ObjectText& text, uint16_t code) {
   return value ? *value : T();
 }
 
-// No value takes the attribute away.
+// Sets an attribute. An empty value removes it.
 void SetValue(ObjectText& text, uint16_t code, AttributeValue::Value value) {
   if (value.index() == 0) return void(std::erase_if(text.attributes, [code](auto& a) { return a.code == code; }));
   const auto found = std::ranges::find(text.attributes, code, &AttributeValue::code);

@@ -1,4 +1,4 @@
-// The coordinates of a point and the places around it, each with its kind. A place's row opens all that is known of it.
+// The screen with a point's coordinates and the places around it. A place's row opens the details of that place.
 // Core thread only.
 #pragma once
 
@@ -17,5 +17,5 @@ private:
   void OnEdit() override;
 
   std::vector<PoiHit> places_;
-  SettingsList rows_;  // A place's row has its index.
+  SettingsList rows_;  // A place's row holds its index in places_.
 };

@@ -66,7 +66,7 @@ AdvPoiInfo DescribeAdvert(const AdvPoiRecord& record, const ObjectInfoEntry& ent
   return info;
 }
 
-// Everything under one tap.
+// Collects and shows everything that lies under one tap.
 class TapInfo {
 public:
   TapInfo(TrNaviView& view, ScreenPoint tap, GeoPoint point);
@@ -87,7 +87,7 @@ private:
   TrNaviView& view_;
   const ScreenPoint tap_;
   const GeoPoint point_;
-  // The list has these three in this order.
+  // The list shows these three in this order.
   std::vector<ObjectInfoEntry> online_;
   std::optional<PlaceInfoShort> address_;
   std::vector<PoiHit> places_;

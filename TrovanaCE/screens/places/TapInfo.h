@@ -1,5 +1,5 @@
-// What a tap on the map opens: the question about a route point, the screen of the one place under the finger, or the list
-// of all that lies there. Core thread only.
+// Opens what lies under a tap on the map: the question about a route point, the screen of the one place under the
+// finger, or the list of everything there. Core thread only.
 #pragma once
 
 #include "TrUtils/MapTypes.h"

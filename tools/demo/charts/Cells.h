@@ -1,4 +1,4 @@
-// Cuts what a chart shows into sheets, so that a view needs to read only a few.
+// Splits the objects of a chart into sheets on a grid, so that a view needs to read only a few.
 #pragma once
 
 #include <algorithm>
@@ -9,17 +9,18 @@
 namespace demo {
 
 struct CellStyle {
-  std::string name;  // of the sheets, with the cell's place behind it
-  double size;       // metres
+  std::string name;  // The sheets get this name, followed by the cell's column and row.
+  double size;       // This is the side of a cell in metres.
 };
 
-// Items lie in the cell of their place; within it neighbours follow one another. Add puts one into a sheet.
+// Writes one sheet for each cell that has items, with neighbouring items stored together. `add` puts an item into a
+// sheet.
 template <class Item, class PlaceOf, class Add>
 void AddCells(ChartWriter& chart, const Country& country, const CellStyle& style, const std::vector<Item>& items,
               PlaceOf placeOf, Add add) {
   struct Entry {
     int32_t row, column;
-    uint32_t order;  // along a curve that fills the cell
+    uint32_t order;  // This is the position on a Z-order curve through the cell.
     uint32_t item;
   };
   std::vector<Entry> entries;

@@ -42,7 +42,8 @@ void AddRoads(ChartWriter& chart, const Country& country, const Region& region, 
   const Vec centre = Mix(region.box.low, region.box.high, 0.5);
   const jMapIdentity identity = {.mapId = mapId, .version = kVersion};
   AddYards(chart, country, region, identity);
-  // In format B a scale limit would hide a road from routes, too. So the view from afar has a sheet of its own there.
+  // In format B a scale limit would hide a road from the router, too. So the small scales get a road sheet of their
+  // own.
   const uint32_t near = chart.HasSheetsB() ? RoadScale(LineKind::kLane) : kNoValue;
   MapSheet sheet(chart, country, centre);
   sheet.AddPlaceholder();
@@ -72,7 +73,7 @@ void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& re
     for (int i = 0; i < count; ++i) {
       const Vec at = PointAt(road.points, length * (i + 0.5) / count), cell = at * (1 / look.each);
       if (!done.insert({road.route, static_cast<int>(cell.x), static_cast<int>(cell.y)}).second) continue;
-      // From far away all texts are drawn smaller.
+      // The renderer draws all texts smaller at small scales.
       const uint32_t size = look.scaleUpTo > 150000 ? 5 : 4;
       sheet.AddLabel(at, NumberShield(road), {size, 0xFFF7E6, look.scaleAbove, look.scaleUpTo});
     }

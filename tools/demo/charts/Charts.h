@@ -1,7 +1,7 @@
-// The chart files of the demo country. Each answers false when the file can't be written.
+// Writes the chart files of the demo country. Each writer returns false when its file can't be written.
 //
-// Charts lie over one another: the general map below, the country's chart on it, and those of its regions on top. Views of
-// so much land that a region's chart ends are drawn from those below alone.
+// The charts are stacked: the general map lies at the bottom, the country's chart on it, and the regions' charts on
+// top. Beyond a region's largest scale, only the charts below it are drawn.
 #pragma once
 
 #include <string_view>
@@ -11,7 +11,7 @@
 
 namespace demo {
 
-// What all of them have in common. The id is the chart's own.
+// The header values that every chart has.
 struct ChartIdentity {
   uint32_t mapId;
   std::u16string title;
@@ -20,17 +20,17 @@ struct ChartIdentity {
   uint32_t sheetFormat = kSheetFormatA;
 };
 void SetIdentity(ChartWriter& chart, const ChartIdentity& identity);
-// The road sheet and the yards, with the graphs that make them drivable. Object, line and element of a road have the same
-// number; 0 is none.
+// Adds the road sheet and the yards, with their graphs. A road's object, line and graph element have the same number,
+// counted from 1.
 void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId);
-// Shields with the numbers of great roads, down to a grade, one every so many metres.
+// Road number shields are placed every `each` metres, on roads of the grade `least` or better.
 struct NumberLook {
   double each;
   uint32_t scaleAbove, scaleUpTo;
   LineKind least;
 };
 void AddRoadNumbers(ChartWriter& chart, const Country& country, const Region& region, const NumberLook& look);
-// The land that the chart speaks for.
+// Adds the outline of the area that the chart covers.
 void AddCoverage(ChartWriter& chart, const Country& country, const Box& box, uint32_t coarseness);
 MapRect BoundsOf(const Country& country, const Box& box);
 

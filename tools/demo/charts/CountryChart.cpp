@@ -1,8 +1,8 @@
-// The charts that show the country from afar: one of itself, and one of the ocean that it lies in.
+// Writes the two small-scale charts: that of the whole country, and the general map of the ocean around it.
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
 #include "charts/ObjectSets.h"
-#include "country/Chance.h"
+#include "country/Random.h"
 #include "geo/PlaneTransform.h"
 
 namespace demo {
@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t kCountryId = 900;
 constexpr uint32_t kGeneralId = 901;
-constexpr double kOcean = 1400000;  // from the country to the edge of the general map
+constexpr double kOcean = 1400000;  // The general map reaches this many metres beyond the country.
 
 void AddOutline(MapSheet& sheet, const Line& outline, uint32_t colour, double tolerance) {
   Line ring = outline;
@@ -25,7 +25,7 @@ Line TownOutline(const Town& town) {
   Line ring;
   for (int i = 0; i < 10; ++i) {
     const double angle = i * 0.628;
-    const double radius = town.radius * (0.95 + 0.22 * Waves(town.population, i));
+    const double radius = town.radius * (0.95 + 0.22 * Noise(town.population, i));
     ring.push_back(town.centre + Vec{std::cos(angle), std::sin(angle)} * radius);
   }
   return SmoothRing(ring, town.radius / 5);
@@ -45,7 +45,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   chart.AddSheet("woods", woods.Bounds(), woods.Finish());
 
   MapSheet sea(chart, country, Mix(box.low, box.high, 0.5));
-  sea.AddArea(std::array{all, Simplified(land.coast, 25)}, kWaterColour);  // the land is a hole in it
+  sea.AddArea(std::array{all, Simplified(land.coast, 25)}, kWaterColour);  // The land is a hole in the sea.
   chart.BeginGroup({.drawOrder = kWaterOrder});
   chart.AddSheet("sea", sea.Bounds(), sea.Finish());
 
@@ -59,7 +59,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
     Line banks = river.left;
     banks.insert(banks.end(), river.right.rbegin(), river.right.rend());
     AddOutline(water, banks, kWaterColour, 6);
-    water.AddStyledLine(Simplified(river.middle, 30), u"#w18 rA5CBF7");  // where its banks fall together
+    water.AddStyledLine(Simplified(river.middle, 30), u"#w18 rA5CBF7");  // It shows where the banks are too close.
   }
   for (const Line& isle : land.isles) AddOutline(water, isle, kGroundColour, 10);
   for (const DrawnLine& line : land.lines) {
@@ -69,7 +69,7 @@ void AddLand(ChartWriter& chart, const Country& country, const Box& box) {
   chart.AddSheet("water", water.Bounds(), water.Finish());
 }
 
-// A town is named from so far away as it is great.
+// Returns the scale up to which a town's name is shown. Larger towns are named at smaller scales.
 uint32_t NameScale(const Town& town) {
   if (town.population > 50000) return 12000000;
   if (town.population > 7500) return 7500000;

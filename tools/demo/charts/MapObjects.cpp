@@ -12,11 +12,11 @@ constexpr uint32_t kAllScales = 100000000;
 constexpr std::u16string_view kFerryStyle = u"##r5C94B8 w28 p90:70";
 constexpr std::u16string_view kTunnelStyle = u"##rBE9048 w130 p80:60#rFBE6C6 w100";
 constexpr std::u16string_view kYardStyle = u"##rD6D3CE w80#rFFFFFF w55";
-// Houses that touch must differ, or they melt into one.
+// Touching houses need different colours, or they look like one.
 constexpr uint32_t kRoofs[] = {0xCEC7BD, 0xC5BAB5, 0xD6CFC5, 0xBDB6AD};
 constexpr uint32_t kWalls[] = {0xF7E3BD, 0xEFD3C5, 0xE6E3DE, 0xF7EFDE};
 
-constexpr uint32_t kFromThePlace = 1, kCentred = 3;  // values of kAlignAcross
+constexpr uint32_t kFromThePlace = 1, kCentred = 3;  // These are values of kAlignAcross.
 
 // The limits come first, where the renderer looks for them.
 std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& look, bool isPoint,
@@ -27,7 +27,7 @@ std::vector<ObjectValue> LabelValues(std::u16string_view text, const LabelLook& 
                                      {kTextSize, static_cast<double>(look.size)},
                                      {kColor, BlueFirst(look.colour)},
                                      {kAlignAcross, across}};
-  if (isPoint) values.push_back({kAlignDown, 4u});  // names along a line lie on it
+  if (isPoint) values.push_back({kAlignDown, 4u});  // A name along a line needs no vertical alignment.
   return values;
 }
 
@@ -70,7 +70,7 @@ uint32_t ColourOf(const Area& area) {
 uint32_t RoadScale(LineKind grade) {
   switch (grade) {
     case LineKind::kMotorway:
-      return 99000000;  // The jams' painter takes a road with 100 millions or more for a damaged one.
+      return 99000000;  // The jam layer rejects a road whose scale is 100 million or more as damaged.
     case LineKind::kTrunkRoad:
       return 5000000;
     case LineKind::kMainRoad:
@@ -79,8 +79,6 @@ uint32_t RoadScale(LineKind grade) {
       return 500000;
     case LineKind::kStreet:
       return 100000;
-    case LineKind::kLane:
-      return 50000;
     default:
       return 50000;
   }
@@ -150,7 +148,7 @@ void MapSheet::AddLabel(Vec at, std::u16string_view text, const LabelLook& look)
   }
   if (near.scaleAbove < near.scaleUpTo) sheet_->AddPoint(kLabelClass, LabelValues(text, near, true), place);
   if (!look.isTown || far.scaleAbove >= far.scaleUpTo) return;
-  // A symbol of its own would give way to the name, or stay without it.
+  // The dot is part of the text, because decluttering would drop either a separate symbol or the name.
   const std::u16string dotted = u"•" + std::u16string(text);
   sheet_->AddPoint(kLabelClass, LabelValues(dotted, far, true, kFromThePlace), place);
 }

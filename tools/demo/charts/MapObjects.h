@@ -1,6 +1,7 @@
-// What the demo charts are drawn with, and the look of everything.
+// Writes the demo country's objects into sheets, and defines their colours and styles.
 //
-// Colours here are 0xRRGGBB. Widths and text sizes are the renderer's: 100 of width are about 7 pixels, a size 3.4.
+// Colours here are 0xRRGGBB. Widths and text sizes are in the renderer's units: a width of 100 is about 7 pixels, and
+// one step of text size about 3.4.
 #pragma once
 
 #include <memory>
@@ -12,13 +13,13 @@
 
 namespace demo {
 
-// An attribute beside those that the renderer reads.
-constexpr uint16_t kRoadMark = 1651;  // 1: a road that routes and jams may use
+// The renderer doesn't read this attribute.
+constexpr uint16_t kRoadMark = 1651;  // The value 1 marks a road that routes and jams may use.
 
 constexpr uint32_t BlueFirst(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 
-// All of them are colours that a screen of 16 bits has, so that pale ones don't turn pink or green there. Their dark twins
-// for the night keep their hue: what is to be neutral then is almost grey here.
+// A 16-bit screen shows all of these colours exactly, so that pale ones don't turn pink or green. The night colours are
+// derived from them and keep their hue, so what should look neutral at night is almost grey here.
 constexpr uint32_t kGroundColour = 0xEEEEE6;
 constexpr uint32_t kWaterColour = 0xA5CBF7;
 constexpr uint32_t kTownColour = 0xE6E3DE;
@@ -27,7 +28,7 @@ constexpr uint32_t kWoodColour = 0xBDDBA5;
 constexpr std::u16string_view kRailwayStyle = u"##r8C8C8C w56#rF4F4F4 w28 p140:140";
 uint32_t ColourOf(const Area& area);
 
-// Up to which scale a road is shown, by its grade.
+// Returns the scale up to which a road of this grade is shown.
 uint32_t RoadScale(LineKind grade);
 
 // Draw orders. Roads are drawn before the first sheet above 20000, however low their own is.
@@ -43,17 +44,17 @@ enum DrawOrder : uint32_t {
 };
 
 struct LabelLook {
-  uint32_t size = 4;  // 3 is small, towns have 5, cities 6
+  uint32_t size = 4;  // 3 is small, towns have 5 and cities 6.
   uint32_t colour = 0x3A3A3A;
   uint32_t scaleAbove = 0;
   uint32_t scaleUpTo = 0;
-  bool isTown = false;  // from afar its name begins with a dot, which marks the place
+  bool isTown = false;  // At small scales a town's name begins with a dot, which marks the place.
 };
 
 // Puts the objects of a country into a sheet.
 class MapSheet {
 public:
-  // The sheet has the format that the chart has been told.
+  // The sheet gets the format that has been set for the chart.
   MapSheet(const ChartWriter& chart, const Country& country, Vec centre, uint32_t coarseness = 1);
 
   void AddArea(std::span<const Line> rings, uint32_t colour);
@@ -62,7 +63,7 @@ public:
   enum class RoadUse : uint8_t { kDrawn, kDriven, kBoth };
   void AddRoad(const Road& road, RoadUse use);
   void AddYardWay(const Line& line);
-  // The look as the renderer's style strings have it.
+  // The style is one of the renderer's style strings.
   void AddStyledLine(const Line& line, std::u16string_view style);
   void AddLabel(Vec at, std::u16string_view text, const LabelLook& look);
   void AddLabel(const Line& along, std::u16string_view text, const LabelLook& look);

@@ -6,7 +6,7 @@
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Strings.h"
 #include "charts/Charts.h"
-#include "country/Chance.h"
+#include "country/Random.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/objects/ObjectSetWriter.h"
 
@@ -42,9 +42,9 @@ MapPoint PlaceOf(const Country& country, const Building& house) {
   return GeoToMap(country.ToGeo(Mix(house.corners[0], house.corners[2], 0.5)));
 }
 
-// Houses of one side that stand in a row, evenly enough, become a range.
+// Joins three or more evenly spaced houses on one side of a street into a range of numbers.
 std::vector<HouseNumber> JoinRanges(const std::vector<std::pair<uint16_t, MapPoint>>& houses) {
-  constexpr double kTolerance = 8 * 107;  // metres in map units
+  constexpr double kTolerance = 8 * 107;  // This is 8 metres in map units.
   const auto isEven = [&](size_t first, size_t last) {
     for (size_t i = first; i < last; ++i) {
       if (houses[i + 1].first != houses[i].first + 2) return false;
@@ -68,7 +68,7 @@ std::vector<HouseNumber> JoinRanges(const std::vector<std::pair<uint16_t, MapPoi
   return joined;
 }
 
-// Where streets meet, each pair once.
+// Lists for each street the streets that it meets, each once, with the junction.
 std::vector<std::vector<std::pair<uint32_t, Vec>>> FindCrossings(const Region& region) {
   std::vector<std::vector<uint32_t>> meeting(region.junctions.size());
   for (const Road& road : region.roads) {
@@ -123,7 +123,7 @@ std::vector<uint8_t> MakeStreets(const Country& country, const Region& region) {
     set.SetStreet(handles[i], bounds[i], others, JoinRanges(houses[i]));
   }
 
-  std::vector<ObjectHandle> roads = {kNoObject};  // number 0 is no road
+  std::vector<ObjectHandle> roads = {kNoObject};  // Road numbers begin at 1.
   for (const Road& road : region.roads) roads.push_back(road.street == kNone ? kNoObject : handles[road.street]);
   set.SetRoads(std::move(roads));
   return set.Finish();
@@ -143,11 +143,11 @@ void AddDetails(const Region& region, const Place& place, uint32_t number, Objec
     add(kNumber, UIntToWcs(place.number));
     add(kTown, region.towns.Towns()[region.streets[place.street].town].name);
   }
-  Chance chance(number);
-  add(kPhone, u"+000 " + UIntToWcs(100000 + chance.Below(900000)));
-  if (chance.OneIn(2)) add(kPage, u"http://www.example.com/" + UIntToWcs(number));
-  if (!chance.OneIn(3)) add(kOpen, UIntToWcs(7 + chance.Below(4)) + u":00-" + UIntToWcs(17 + chance.Below(6)) + u":00");
-  if (chance.OneIn(4)) add(kInform, u"Closed on public holidays");
+  Random random(number);
+  add(kPhone, u"+000 " + UIntToWcs(100000 + random.Below(900000)));
+  if (random.OneIn(2)) add(kPage, u"http://www.example.com/" + UIntToWcs(number));
+  if (!random.OneIn(3)) add(kOpen, UIntToWcs(7 + random.Below(4)) + u":00-" + UIntToWcs(17 + random.Below(6)) + u":00");
+  if (random.OneIn(4)) add(kInform, u"Closed on public holidays");
 }
 
 std::vector<uint8_t> MakePlaces(const Country& country, const Region& region) {
@@ -164,7 +164,7 @@ std::vector<uint8_t> MakePlaces(const Country& country, const Region& region) {
   return set.Finish();
 }
 
-// They tell the direction from which they are seen.
+// The direction attribute is the one that a sign faces, which is opposite to the traffic's.
 std::vector<uint8_t> MakeSigns(const Country& country, const Region& region, std::u16string_view topic,
                                const std::vector<Sign>& signs) {
   const uint16_t direction = AttributeOf("DIRECA"), lanes = AttributeOf("LANES_");

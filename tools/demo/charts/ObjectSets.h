@@ -1,4 +1,4 @@
-// The object sets of the demo country's charts: what searches, warnings and the map's icons find.
+// Writes the object sets of the demo's charts, which serve the searches, the warnings and the map's icons.
 #pragma once
 
 #include "charts/writers/ChartWriter.h"
@@ -8,7 +8,7 @@ namespace demo {
 
 // The region's towns, streets, places, traffic signs and speed cameras.
 void AddObjectSets(ChartWriter& chart, const Country& country, const Region& region);
-// All towns of the country, with the title of the chart that knows more of each.
+// Adds all towns of the country, each with the title of the chart that has its details.
 void AddCountryTowns(ChartWriter& chart, const Country& country);
 
 }  // namespace demo

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint16_t kOwnPlace = 18888;
 
-// Houses in the capital and a town nearby.
+// Each place is put on the house nearest to its point.
 constexpr struct {
   std::u16string_view name;
   Vec near;
@@ -32,7 +32,7 @@ bool WriteOwnPlaces(const Country& country, std::u16string_view path) {
   const Region& region = country.regions[0];
   std::vector<LayerObject> objects;
   for (const auto& place : kPlaces) {
-    // Garages and barns have no number, and are as far away as can be.
+    // Buildings without a number are never chosen.
     const auto house = std::ranges::min_element(region.buildings, {}, [&](const Building& building) {
       return building.number == 0 ? 1e9 : Distance(MiddleOf(building), place.near);
     });

@@ -1,4 +1,4 @@
-// What the user of the demo device has marked on the map: Poi.bkm.
+// Writes Poi.bkm, the places that the demo device's user has saved.
 #pragma once
 
 #include <string_view>

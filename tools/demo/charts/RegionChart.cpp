@@ -1,4 +1,4 @@
-// The chart of a region, with all that one sees close up.
+// Writes the detailed chart of a region.
 #include <iterator>
 
 #include "TrUtils/Strings.h"
@@ -13,8 +13,8 @@ namespace demo {
 namespace {
 
 constexpr uint32_t kMaxScale = 800000;
-constexpr uint32_t kNumberScale = 3000;  // up to which houses show their numbers
-constexpr double kMargin = 60;           // between the region's edge and the chart's
+constexpr uint32_t kNumberScale = 3000;  // House numbers are shown up to this scale.
+constexpr double kMargin = 60;           // The chart reaches this many metres beyond the region.
 // Routes change charts where the coverage ends, so the roads have to reach a little farther.
 constexpr double kRoadsBeyond = 25;
 
@@ -23,8 +23,8 @@ Vec PlaceOfHouse(const Building& house) { return house.corners[0]; }
 
 // --- Areas and lines
 
-// What of a ring lies in the box; empty when nothing does. Beyond the region's edge a wood would hide the roads of the
-// country's chart.
+// Clips a ring to the box; the result is empty when it lies outside. Beyond the region's edge a wood would hide the
+// roads of the country's chart.
 Line Within(const Box& box, const Line& ring) {
   constexpr double kPerMetre = 10;
   const auto toWhole = [](Vec p) {
@@ -100,13 +100,13 @@ void AddLand(ChartWriter& chart, const Country& country, const Region& region) {
 constexpr uint32_t kBlack = 0x33302B, kGrey = 0x4A4640, kGreen = 0x4E7A3A, kBlue = 0x3F789C;
 
 struct Label {
-  Line along;  // one point for a place
+  Line along;  // A label at a place has only one point.
   std::u16string text;
   LabelLook look;
 };
 
 void NamePlaces(const Country& country, const Region& region, std::vector<Label>& labels) {
-  // From so far away all names are drawn smaller.
+  // The renderer draws all names smaller beyond this scale.
   constexpr uint32_t kFar = 150000;
   const auto add = [&labels](Vec at, std::u16string_view text, const LabelLook& look) {
     LabelLook near = look, far = look;
@@ -148,9 +148,10 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
   }
 }
 
-// Streets tell their name again and again; the farther away, the fewer do, and the less often. A name stands in
-// the middle of what is in view of its stretch, so long stretches serve, and a tilted view shows it only once or twice.
-void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::vector<Label>& labels) {
+// Repeats a street's name along it. At smaller scales the repeats are further apart, and only major streets are named.
+// The renderer centres a name in the visible part of its stretch, so long stretches do, and a tilted view shows the
+// name only once or twice.
+void NameStreet(const Line& line, std::u16string_view name, bool isMajor, std::vector<Label>& labels) {
   const struct {
     double each;
     uint32_t scaleAbove, scaleUpTo;
@@ -159,33 +160,33 @@ void NameStreet(const Line& line, std::u16string_view name, bool isGreat, std::v
       {700, 0, 15000, true}, {900, 15000, 30000, true}, {1100, 30000, 60000, true}, {2200, 60000, 100000, false}};
   const double length = Length(line);
   for (const auto& kind : kinds) {
-    if ((!isGreat && !kind.isForAll) || length < kind.scaleAbove / 200.0) continue;
+    if ((!isMajor && !kind.isForAll) || length < kind.scaleAbove / 200.0) continue;
     const int count = std::max(1, static_cast<int>(length / kind.each));
     for (int i = 0; i < count; ++i) {
       labels.push_back({Stretch(line, length * i / count, length * (i + 1) / count),
                         std::u16string(name),
-                        {isGreat || kind.scaleAbove == 0 ? 5u : 4u, kBlack, kind.scaleAbove, kind.scaleUpTo}});
+                        {isMajor || kind.scaleAbove == 0 ? 5u : 4u, kBlack, kind.scaleAbove, kind.scaleUpTo}});
     }
   }
 }
 
-// Either the great ones or the others.
-std::vector<Label> StreetNames(const Region& region, bool isGreat) {
+// Returns the labels of either the major streets or the minor ones.
+std::vector<Label> StreetNames(const Region& region, bool isMajor) {
   std::vector<Label> labels;
   for (const Street& street : region.streets) {
-    if ((region.roads[street.parts[0].road].grade <= LineKind::kSecondaryRoad) != isGreat) continue;
+    if ((region.roads[street.parts[0].road].grade <= LineKind::kSecondaryRoad) != isMajor) continue;
     Line line;
     for (const Street::Part& part : street.parts) {
       Line points = region.roads[part.road].points;
       if (part.isReversed) std::ranges::reverse(points);
-      // Roundabouts interrupt it.
+      // Roundabouts interrupt a street.
       if (!line.empty() && Distance(line.back(), points.front()) > 1) {
-        NameStreet(line, street.name, isGreat, labels);
+        NameStreet(line, street.name, isMajor, labels);
         line.clear();
       }
       line.insert(line.end(), points.begin() + (line.empty() ? 0 : 1), points.end());
     }
-    NameStreet(line, street.name, isGreat, labels);
+    NameStreet(line, street.name, isMajor, labels);
   }
   return labels;
 }
@@ -200,7 +201,7 @@ std::vector<Label> HouseNumbers(const Region& region) {
   return labels;
 }
 
-// What comes first gets its place on the map.
+// Labels are added in order of priority: where two collide, the earlier one is drawn.
 void AddNames(ChartWriter& chart, const Country& country, const Region& region) {
   const auto placeOf = [](const Label& label) { return label.along[0]; };
   const auto add = [](MapSheet& sheet, const Label& label) {

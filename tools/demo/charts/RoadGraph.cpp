@@ -6,6 +6,7 @@ namespace demo {
 
 namespace {
 
+// Returns the road's category in the road cache, from which the router takes its usual speed limit.
 uint32_t CategoryOf(const Road& road) {
   switch (road.grade) {
     case LineKind::kMotorway:
@@ -48,7 +49,7 @@ void AddRoadGraph(ChartWriter& chart, const Region& region, const SheetBuilder& 
   GraphWriter graph;
   for (uint32_t i = 0; i < region.roads.size(); ++i) {
     const Road& road = region.roads[i];
-    // A street goes by its first road. A road without a name is a street of its own.
+    // A street is identified by its first road. A road without a name is a street of its own.
     const uint32_t street = (road.street == kNone ? i : region.streets[road.street].parts[0].road) + 1;
     graph.AddRoad({.from = road.from,
                    .to = road.to,

@@ -1,4 +1,4 @@
-// Makes the roads of a region's chart drivable.
+// Writes the road graph and the road cache of a region's chart.
 #pragma once
 
 #include "VmJCore/Route/RouteTypes.h"

@@ -10,10 +10,10 @@ namespace {
 constexpr int32_t kWaysInYard = 3;
 constexpr uint32_t kShownUpToScale = 15000;
 
-// The way that leaves the middle of its yard on an element.
+// Returns the way that leads away from the yard's middle on this element.
 int32_t WayFromMiddle(int32_t element) { return element % kWaysInYard == 0 ? element : -element; }
 
-// Answers the flags of the way's state.
+// Appends the links of a way, and returns the flags of its state.
 uint32_t AddLinks(const Region& region, int32_t way, int32_t elementCount, std::vector<YardLink>& links) {
   const int32_t element = std::abs(way), yard = (element - 1) / kWaysInYard, first = yard * kWaysInYard + 1;
   if (way != WayFromMiddle(element)) {

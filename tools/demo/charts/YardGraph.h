@@ -1,4 +1,4 @@
-// Makes the yards of a region's chart visible and drivable.
+// Writes the yard sheet and the yard graph of a region's chart.
 #pragma once
 
 #include "VmJCore/Route/RouteTypes.h"

@@ -6,10 +6,10 @@ namespace demo {
 
 namespace {
 
-constexpr double kStraight = 0.35;
+constexpr double kStraight = 0.35;  // A simplified outline may be off by this many metres.
 
-// What a face is a part of from afar. Fields are what remains.
-LandUse Whole(LandUse use) {
+// Maps the use of a face to the kind of area that it is merged into. Fields are the background and make no areas.
+LandUse MergedUse(LandUse use) {
   switch (use) {
     case LandUse::kOldTown:
     case LandUse::kIndustry:
@@ -31,7 +31,7 @@ public:
 
   std::vector<Area> Run() {
     for (uint32_t face = 0; face < land_.FaceCount(); ++face) {
-      if (area_[face] != kNone || Whole(uses_[face]) == LandUse::kField) continue;
+      if (area_[face] != kNone || MergedUse(uses_[face]) == LandUse::kField) continue;
       Spread(face);
     }
     std::vector<bool> done(land_.SideCount());
@@ -47,7 +47,7 @@ public:
       ring.pop_back();
       if (ring.size() < 3) continue;
       std::vector<Line>& rings = areas_[area_[land_[side].face]].rings;
-      // Only the outer one runs counter-clockwise.
+      // Only the outer ring runs counter-clockwise.
       rings.insert(AreaOf(ring) > 0 ? rings.begin() : rings.end(), std::move(ring));
     }
     std::erase_if(areas_, [](const Area& area) { return area.rings.empty(); });
@@ -55,8 +55,9 @@ public:
   }
 
 private:
+  // Starts an area at this face, and flood-fills it over the neighbours of the same kind.
   void Spread(uint32_t first) {
-    areas_.push_back({Whole(uses_[first]), 0, {}, {}});
+    areas_.push_back({MergedUse(uses_[first]), 0, {}, {}});
     std::vector<uint32_t> open = {first}, sides;
     area_[first] = static_cast<uint32_t>(areas_.size() - 1);
     while (!open.empty()) {
@@ -64,7 +65,7 @@ private:
       open.pop_back();
       for (const uint32_t side : sides) {
         const uint32_t face = land_[Partition::Twin(side)].face;
-        if (area_[face] != kNone || Whole(uses_[face]) != areas_.back().use) continue;
+        if (area_[face] != kNone || MergedUse(uses_[face]) != areas_.back().use) continue;
         area_[face] = area_[first];
         open.push_back(face);
       }
@@ -82,7 +83,7 @@ private:
 
   const Partition& land_;
   std::span<const LandUse> uses_;
-  std::vector<uint32_t> area_;  // of each face
+  std::vector<uint32_t> area_;  // This is the area of each face.
   std::vector<Area> areas_;
 };
 

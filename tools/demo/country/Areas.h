@@ -1,4 +1,5 @@
-// Puts together what belongs together on a map: one wood from many plots, one town from its blocks.
+// Merges neighbouring faces of the ground plan into the map's areas: many plots into one wood, many blocks into one
+// town.
 #pragma once
 
 #include "country/Country.h"

@@ -3,28 +3,29 @@
 #include <algorithm>
 #include <iterator>
 
-#include "country/Chance.h"
 #include "country/Names.h"
+#include "country/Random.h"
 #include "country/roads/Roads.h"
 
 namespace demo {
 
 namespace {
 
-// How houses stand along a street.
-struct Manner {
+// The sizes and spacing of the houses along a street, in metres.
+struct HouseStyle {
   double narrow, wide;
   double shallow, deep;
-  double gap;      // between neighbours, at most
-  double setback;  // from the pavement, at most
+  double gap;      // This is the largest gap between neighbours.
+  double setback;  // This is the largest distance from the pavement.
   uint8_t lowest, highest;
 };
-constexpr Manner kOldTown = {8, 15, 9, 12, 0, 0.5, 3, 5};
-constexpr Manner kTown = {13, 24, 11, 13, 2, 1, 3, 6};
-constexpr Manner kSlabs = {34, 60, 12, 13, 22, 8, 5, 9};
-constexpr Manner kSuburb = {9, 13, 8, 11, 9, 7, 1, 2};
-constexpr Manner kWorks = {28, 55, 22, 38, 14, 5, 2, 3};
+constexpr HouseStyle kOldTown = {8, 15, 9, 12, 0, 0.5, 3, 5};
+constexpr HouseStyle kTown = {13, 24, 11, 13, 2, 1, 3, 6};
+constexpr HouseStyle kSlabs = {34, 60, 12, 13, 22, 8, 5, 9};
+constexpr HouseStyle kSuburb = {9, 13, 8, 11, 9, 7, 1, 2};
+constexpr HouseStyle kWorks = {28, 55, 22, 38, 14, 5, 2, 3};
 
+// True when two rectangles overlap: none of their edges is a separating axis.
 bool Overlap(std::span<const Vec> a, std::span<const Vec> b) {
   for (const std::span<const Vec> shape : {a, b}) {
     for (size_t i = 0; i < 4; ++i) {
@@ -51,7 +52,7 @@ public:
         uses_(settlement.uses),
         roadOf_(roadOf),
         roundabouts_(roundabouts),
-        chance_(3) {}
+        random_(3) {}
 
   void Run() {
     for (uint32_t face = 0; face < land_.FaceCount(); ++face) {
@@ -59,7 +60,7 @@ public:
       if (use == LandUse::kOutside || use == LandUse::kSea || use == LandUse::kWater || use == LandUse::kWood) continue;
       FindBlock(face);
       if (ring_.empty()) continue;
-      region_.blocks.push_back({use, static_cast<uint8_t>(chance_.Below(4)), {ring_}, {}});
+      region_.blocks.push_back({use, static_cast<uint8_t>(random_.Below(4)), {ring_}, {}});
       const bool isCyrillic = Landscape::IsCyrillic(ring_[0]);
       if (use == LandUse::kPark) region_.blocks.back().name = ParkName(isCyrillic);
       if (use == LandUse::kSquare) region_.blocks.back().name = SquareName(isCyrillic);
@@ -68,10 +69,10 @@ public:
   }
 
 private:
-  // How much of the ground beside its middle a border takes.
+  // Returns how many metres a border takes up on either side of its centre line.
   double RoomFor(uint32_t side) const {
     const LineKind kind = land_.BorderOf(side).kind;
-    // As LineKind has them, from the motorway to the edge of the region.
+    // The index is the LineKind.
     constexpr double kRoom[] = {26, 11, 10, 8, 6, 4.5, 1.5, 1, 10, 0, 0, 0.3, 0};
     return kRoom[static_cast<size_t>(kind)];
   }
@@ -79,7 +80,7 @@ private:
   void FindBlock(uint32_t face) {
     land_.SidesOf(face, sides_);
     spurs_.clear();
-    // Ways that end within the block don't shape it, but nobody builds on them.
+    // Dead ends inside the block don't shape its outline, but no house may stand on them.
     for (size_t i = 0; i + 1 < sides_.size();) {
       if (sides_[i + 1] != Partition::Twin(sides_[i])) {
         ++i;
@@ -103,7 +104,7 @@ private:
     corners_.clear();
     const Box box = BoxOf(ring_).Grown(kRoundaboutRadius);
     std::ranges::copy_if(roundabouts_, std::back_inserter(corners_), [&](Vec p) { return box.Contains(p); });
-    // A front is what the block shows to one road without a corner.
+    // A front is a run of the block's edge that faces one road and has no sharp corner.
     const size_t count = ring_.size();
     for (size_t start = 0, end; start < count; start = end) {
       Line front = {ring_[start], ring_[(start + 1) % count]};
@@ -121,41 +122,42 @@ private:
 
   void BuildFront(const Line& front, uint32_t road, LandUse use) {
     const double length = Length(front);
-    const bool isGreat = region_.roads[road].grade <= LineKind::kSecondaryRoad;
-    const Manner& manner = use == LandUse::kOldTown    ? kOldTown
-                           : use == LandUse::kIndustry ? kWorks
-                           : isGreat                   ? kTown
-                           : chance_.OneIn(9)          ? kSlabs
-                                                       : kSuburb;
+    const bool isMajor = region_.roads[road].grade <= LineKind::kSecondaryRoad;
+    const HouseStyle& style = use == LandUse::kOldTown    ? kOldTown
+                              : use == LandUse::kIndustry ? kWorks
+                              : isMajor                   ? kTown
+                              : random_.OneIn(9)          ? kSlabs
+                                                          : kSuburb;
     uint8_t colour = 0;
-    for (double at = chance_.Between(0.5, 2);;) {
-      const double width = chance_.Between(manner.narrow, manner.wide);
+    for (double at = random_.Between(0.5, 2);;) {
+      const double width = random_.Between(style.narrow, style.wide);
       if (at + width > length - 0.5) break;
       Vec way;
       const Vec middle = PointAt(front, at + width / 2, &way);
       const Vec inwards = LeftOf(way);
-      const double depth = chance_.Between(manner.shallow, manner.deep);
-      const Vec corner = middle - way * (width / 2) + inwards * (0.5 + chance_.Between(0, manner.setback));
+      const double depth = random_.Between(style.shallow, style.deep);
+      const Vec corner = middle - way * (width / 2) + inwards * (0.5 + random_.Between(0, style.setback));
       Building house = {
           .corners = {corner, corner + way * width, corner + way * width + inwards * depth, corner + inwards * depth}};
-      house.floors = static_cast<uint8_t>(manner.lowest + chance_.Below(manner.highest - manner.lowest + 1u));
-      house.colour = colour = static_cast<uint8_t>((colour + 1 + chance_.Below(3)) % 4);  // never its neighbour's
-      house.street = road;                                                                // until streets give numbers
+      house.floors = static_cast<uint8_t>(style.lowest + random_.Below(style.highest - style.lowest + 1u));
+      // It differs from the neighbour's.
+      house.colour = colour = static_cast<uint8_t>((colour + 1 + random_.Below(3)) % 4);
+      house.street = road;  // NumberHouses replaces it by the street.
       if (Fits(house)) region_.buildings.push_back(house);
-      at += width + chance_.Between(manner.gap / 3, manner.gap);
+      at += width + random_.Between(style.gap / 3, style.gap);
     }
   }
 
-  // Sheds, garages and what else stands behind the houses. They have no number.
+  // Adds sheds and garages behind the houses. They have no house number.
   void BuildYards(LandUse use) {
     const Box box = BoxOf(ring_);
     const auto tries = static_cast<int>(std::min(AreaOf(ring_) / (use == LandUse::kOldTown ? 130 : 500), 60.0));
     for (int i = 0; i < tries; ++i) {
-      const size_t side = chance_.Below(static_cast<uint32_t>(ring_.size()));
+      const size_t side = random_.Below(static_cast<uint32_t>(ring_.size()));
       const Vec along = Unit(ring_[(side + 1) % ring_.size()] - ring_[side]), inwards = LeftOf(along);
-      const Vec corner = {chance_.Between(box.low.x, box.high.x), chance_.Between(box.low.y, box.high.y)};
+      const Vec corner = {random_.Between(box.low.x, box.high.x), random_.Between(box.low.y, box.high.y)};
       const double size = use == LandUse::kHomes ? 1 : 1.8;
-      const double width = chance_.Between(4, 9) * size, depth = chance_.Between(4, 7) * size;
+      const double width = random_.Between(4, 9) * size, depth = random_.Between(4, 7) * size;
       Building shed = {.corners = {corner, corner + along * width, corner + along * width + inwards * depth,
                                    corner + inwards * depth}};
       shed.floors = use == LandUse::kHomes ? 1 : 2;
@@ -189,17 +191,17 @@ private:
   const std::vector<LandUse>& uses_;
   const std::span<const uint32_t> roadOf_;
   const std::span<const Vec> roundabouts_;
-  Chance chance_;
+  Random random_;
 
-  // Of the block at hand.
+  // These describe the block that is being built.
   std::vector<uint32_t> sides_;
   Line outline_;
   std::vector<double> rooms_;
   Line ring_;
   std::vector<uint32_t> origins_;
   std::vector<std::pair<Vec, Vec>> spurs_;
-  std::vector<Vec> corners_;  // that a roundabout has taken
-  size_t first_ = 0;          // building
+  std::vector<Vec> corners_;  // These are the centres of the roundabouts near the block.
+  size_t first_ = 0;          // This is the index of the block's first building.
 };
 
 }  // namespace

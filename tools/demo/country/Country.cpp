@@ -18,7 +18,7 @@ constexpr double kRadian = std::numbers::pi / 180;
 
 }  // namespace
 
-// A Mercator plane, so that angles stay what they are, wherever the country lies.
+// The country is drawn on a Mercator plane, which keeps angles wherever the country lies.
 GeoPoint Country::ToGeo(Vec p) const {
   const double scale = kEarthRadius * std::cos(capital.lat * kRadian);
   const double ordinate = std::asinh(std::tan(capital.lat * kRadian)) + p.y / scale;
@@ -51,7 +51,8 @@ void AddRailways(Region& region, const Landscape& land) {
   }
 }
 
-// The great roads of the regions, but the motorway is one line that others simply meet.
+// Builds the road network of the country's chart. It has only the numbered roads, and the motorway is a single line
+// with level junctions.
 Region MakeOverview(const Landscape& land) {
   std::vector<DrawnLine> lines;
   for (const DrawnLine& line : land.lines) {
@@ -75,11 +76,11 @@ Region MakeOverview(const Landscape& land) {
 
 }  // namespace
 
-Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title) {
+Region MakeRegion(const Landscape& land, const Box& box, const Density& density, std::u16string title) {
   Region region;
   region.title = std::move(title);
   region.box = box;
-  Settlement settlement = Settle(land, box, plenty);
+  Settlement settlement = Settle(land, box, density);
   const std::vector<uint32_t> roadOf = BuildRoads(region, settlement);
   region.towns = std::move(settlement.towns);
   BuildAreas(region, settlement);
@@ -102,25 +103,25 @@ Country MakeCountry(const CountryPlan& plan) {
   Country country;
   country.capital = plan.capital;
   country.name = u"Lirnija";
-  // More roads first need more land, then more people on it.
+  // A plan with more roads first gets a larger region, and then denser settlement.
   const double growth = std::sqrt(plan.roads / 2000.0);
   const double reach = std::clamp(std::pow(growth, 0.75), 0.3, 7.0);
-  const Plenty plenty = {.towns = std::max(1.0, std::pow(growth, 0.5)),
-                         .townRadius = std::pow(growth, 0.42),
-                         .villages = std::max(1.0, std::pow(growth, 0.85)),
-                         .countryRoads = std::pow(growth, 1.15)};
-  country.land = MakeLandscape(plenty);
+  const Density density = {.towns = std::max(1.0, std::pow(growth, 0.5)),
+                           .townRadius = std::pow(growth, 0.42),
+                           .villages = std::max(1.0, std::pow(growth, 0.85)),
+                           .countryRoads = std::pow(growth, 1.15)};
+  country.land = MakeLandscape(density);
   country.overview = MakeOverview(country.land);
   const Box west = {{-8500 - 1000 * reach, -10000 * reach}, {16500 + 26000 * (reach - 1), 10000 * reach}};
-  country.regions.push_back(MakeRegion(country.land, west, plenty, u"Zapadna obala"));
+  country.regions.push_back(MakeRegion(country.land, west, density, u"Zapadna obala"));
   return country;
 }
 
 void AddSecondRegion(Country& country) {
   // The two overlap a little, so that no road has a stretch that neither chart covers.
   const Box box = {{country.regions[0].box.high.x - 100, -19000}, {33500, -5500}};
-  const Plenty plenty = {.firstVillage = static_cast<uint32_t>(country.regions[0].towns.Towns().size())};
-  country.regions.push_back(MakeRegion(country.land, box, plenty, u"Южная долина"));
+  const Density density = {.firstVillage = static_cast<uint32_t>(country.regions[0].towns.Towns().size())};
+  country.regions.push_back(MakeRegion(country.land, box, density, u"Южная долина"));
 }
 
 }  // namespace demo

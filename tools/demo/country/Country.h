@@ -1,7 +1,7 @@
-// The demo country: everything that its charts, searches, routes and warnings are written from.
+// Declares the model of the demo country, from which its charts, road graphs and object sets are written.
 //
-// The landscape is there as a whole. What lies close up is made region by region; a region becomes a chart of its own.
-// The same arguments always give the same country.
+// The landscape is generated for the whole country. Streets and houses are generated region by region, and each region
+// becomes a chart of its own. The same arguments always give the same country.
 #pragma once
 
 #include <array>
@@ -19,22 +19,22 @@ namespace demo {
 struct Road {
   enum Kind : uint8_t { kPlain, kRoundabout, kRamp, kBridge, kTunnel, kFerry };
 
-  uint32_t from = 0;  // junctions
+  uint32_t from = 0;  // These are indices of junctions.
   uint32_t to = 0;
   LineKind grade = LineKind::kStreet;
-  std::optional<LineKind> drawnAs = {};  // a roundabout looks like the greatest road that enters it
+  std::optional<LineKind> drawnAs = {};  // A roundabout is drawn like the highest-grade road that enters it.
   Kind kind = kPlain;
-  bool isOneWay = false;  // from its start to its end
+  bool isOneWay = false;  // Traffic runs from its start to its end.
   bool hasToll = false;
   uint8_t lanes = 2;
   uint8_t speedKmh = 50;
   uint16_t route = 0;
   uint32_t street = kNone;
-  Line points = {};                   // with both ends
-  std::vector<int16_t> heights = {};  // of the points of a bridge, tenths of a metre
+  Line points = {};                   // They include both ends.
+  std::vector<int16_t> heights = {};  // A bridge has a height for each point, in tenths of a metre.
 };
 
-// Nobody may turn from the one road into the other.
+// A turn restriction: traffic must not turn from the first road into the second.
 struct Ban {
   uint32_t from = 0;
   uint32_t to = 0;
@@ -47,48 +47,48 @@ struct Street {
     uint32_t road;
     bool isReversed;
   };
-  std::vector<Part> parts;  // one after another
+  std::vector<Part> parts;  // They are in their order along the street.
 };
 
 struct Building {
   std::array<Vec, 4> corners;
   uint8_t floors = 2;
-  uint8_t colour = 0;   // of its walls
-  uint16_t number = 0;  // 0: none
+  uint8_t colour = 0;   // This is an index into the roof and wall colours.
+  uint16_t number = 0;  // 0 means that it has no house number.
   uint32_t street = kNone;
 };
 
 struct Area {
   LandUse use = LandUse::kField;
-  uint8_t shade = 0;        // fields differ a little: 0 to 3
-  std::vector<Line> rings;  // the outer one first
+  uint8_t shade = 0;        // It varies the colour of fields, from 0 to 3.
+  std::vector<Line> rings;  // The outer ring comes first.
   std::u16string name;
 };
 
-// Something to look for: its class is an ObjectClass of the demo device.
+// A point of interest. Its code is that of an ObjectClass.
 struct Place {
   uint16_t code = 0;
   Vec at;
   std::u16string name;
-  uint32_t street = kNone;  // its address, if it has one
+  uint32_t street = kNone;  // Street and number are its address, if it has one.
   uint16_t number = 0;
 };
 
-// A traffic sign or a camera, for those who drive the way that it says.
+// A traffic sign or a camera. It applies to traffic that moves in the direction of its bearing.
 struct Sign {
   uint16_t code = 0;
   Vec at;
   uint16_t bearingDeg = 0;
-  std::u16string text = {};  // the lanes, for signs that show them
-  uint16_t seenFromM = 0;    // 0: as far as the program likes
+  std::u16string text = {};  // A lane sign lists its lanes here.
+  uint16_t seenFromM = 0;    // 0 leaves the distance to the program.
   uint16_t holdsForM = 0;
-  uint8_t speedKmh = 0;  // that a camera checks
+  uint8_t speedKmh = 0;  // This is the limit that a camera checks.
 };
 
 // A way through a block of houses from one road to another, with a place to park beside its middle.
 struct Yard {
   struct Gate {
-    Vec at;  // on the road
+    Vec at;  // The point lies on the road.
     uint32_t road = 0;
     double along = 0;  // 0 at the road's start, 1 at its end
   };
@@ -99,15 +99,15 @@ struct Yard {
 
 struct Region {
   std::u16string title;
-  uint16_t edition = 0;  // the subversion of its chart
+  uint16_t edition = 0;  // This is the subversion of its chart.
   Box box;
-  TownIndex towns;  // and villages; some may lie just outside
+  TownIndex towns;  // It includes the villages. Some towns may lie just outside the box.
   std::vector<Vec> junctions;
   std::vector<Road> roads;
   std::vector<Ban> bans;
   std::vector<Street> streets;
-  std::vector<Area> areas;   // sea, water, woods, towns
-  std::vector<Area> blocks;  // what towns and the open land are made of
+  std::vector<Area> areas;   // These are the sea, inland water, woods and towns.
+  std::vector<Area> blocks;  // These are the single town blocks and fields.
   std::vector<Line> railways;
   std::vector<Building> buildings;
   std::vector<Place> places;
@@ -115,7 +115,7 @@ struct Region {
   std::vector<Sign> cameras;
   std::vector<Yard> yards;
 
-  // The greatest one that lies in the box.
+  // Returns the most populous town inside the box.
   const Town& MainTown() const;
 };
 
@@ -123,7 +123,7 @@ struct Country {
   GeoPoint capital;
   std::u16string name;
   Landscape land;
-  Region overview;  // only the great roads, of the whole country
+  Region overview;  // It has only the numbered roads, but those of the whole country.
   std::vector<Region> regions;
 
   GeoPoint ToGeo(Vec p) const;
@@ -131,16 +131,17 @@ struct Country {
 };
 
 struct CountryPlan {
-  GeoPoint capital = {46.5, -14};  // out in the ocean, where nobody else's map is
-  uint32_t roads = 2000;           // about so many in the first region
+  GeoPoint capital = {46.5, -14};  // This lies in the ocean, where it overlaps no real map.
+  uint32_t roads = 2000;           // The first region gets about this many roads.
 };
-// With its first region, around the capital.
+// Generates the country with its first region, which lies around the capital.
 Country MakeCountry(const CountryPlan& plan);
 // Gives a country of the usual size its second region, which touches the first one in the south-east.
 void AddSecondRegion(Country& country);
-Region MakeRegion(const Landscape& land, const Box& box, const Plenty& plenty, std::u16string title);
+Region MakeRegion(const Landscape& land, const Box& box, const Density& density, std::u16string title);
 
-// The program's demonstration drive leads from the one to the other. A small country of one region lies around them.
+// The program's built-in demonstration drive runs between these points. MakeNeighbour generates a small country around
+// them.
 constexpr GeoPoint kDriveStart = {55.87003, 37.71142};
 constexpr GeoPoint kDriveFinish = {55.89169, 37.673446};
 Country MakeNeighbour();

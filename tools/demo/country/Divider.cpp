@@ -8,12 +8,14 @@ namespace demo {
 namespace {
 
 constexpr size_t kTries = 6;
-constexpr double kSteepest = 0.55;  // cosine of the angle between a border and the straight way inwards
+constexpr double kSteepest = 0.55;  // This is the least cosine of the angle between a new border and the inward normal.
 
-constexpr double kExitRoom = 340;
-constexpr double kAtBarrier = 0.9;     // what it costs to reach one
-constexpr double kGoingOn = -0.35;     // to go on where a road comes in from the other side
-constexpr double kOverBarrier = -2.0;  // and the same where it would end otherwise
+constexpr double kExitRoom = 340;  // New borders keep this many metres away from a motorway exit.
+
+// These are the costs of the places where a border may end. A negative cost is a bonus.
+constexpr double kAtBarrier = 0.9;     // It ends at a railway, a motorway or the coast.
+constexpr double kGoingOn = -0.35;     // It continues a road that comes in from the other side.
+constexpr double kOverBarrier = -2.0;  // It continues a road that would otherwise end at a barrier.
 
 }  // namespace
 
@@ -28,7 +30,7 @@ void Divider::FindPlaces(const Style& style) {
   const auto turnAt = [&](size_t i) {
     return Dot(Unit(outline_[i] - outline_[(i + count - 1) % count]), Unit(outline_[(i + 1) % count] - outline_[i]));
   };
-  // The outline falls into runs between its corners and junctions.
+  // The outline is split into runs between its corners and junctions.
   size_t runStart = 0;
   double length = 0;
   for (size_t i = 0; i < count; ++i) {
@@ -56,7 +58,7 @@ void Divider::AddPlaces(size_t firstSide, size_t endSide, double length, const S
   double passed = 0;
   size_t side = firstSide;
   for (int i = 0; i < count; ++i) {
-    const double at = style.gap + (length - 2 * style.gap) * (i + chance_.Between(0.25, 0.75)) / count;
+    const double at = style.gap + (length - 2 * style.gap) * (i + random_.Between(0.25, 0.75)) / count;
     const auto sideLength = [&] { return Distance(outline_[side], outline_[(side + 1) % outline_.size()]); };
     while (side + 1 < endSide && passed + sideLength() < at) passed += sideLength(), ++side;
     const Vec start = outline_[side], end = outline_[(side + 1) % outline_.size()];
@@ -67,6 +69,7 @@ void Divider::AddPlaces(size_t firstSide, size_t endSide, double length, const S
   }
 }
 
+// Gives every pair of places a cost, and keeps the cheapest pairs as the choices.
 void Divider::Weigh(const Style& style, const Vec* through) {
   choices_.clear();
   const double all = swept_.back(), size = std::sqrt(all / 2);
@@ -87,7 +90,7 @@ void Divider::Weigh(const Style& style, const Vec* through) {
       const double length =
           through ? Distance(from.at, *through) + Distance(*through, to.at) : Distance(from.at, to.at);
       double cost = length / size + 2.5 * (0.5 - smaller) + style.square * 3 * (2 - squareIn - squareOut) +
-                    chance_.Unit() * style.whim;
+                    random_.Unit() * style.randomness;
       if (through) cost += 2 * (1 + Dot(wayIn, wayOut));
       cost += from.cost + to.cost;
       choices_.push_back({cost, a, b});
@@ -102,14 +105,14 @@ Line Divider::Draw(const Place& from, const Place& to, const Style& style, const
   if (through) return Smooth(std::array{from.at, *through, to.at}, 40);
   const double length = Distance(from.at, to.at);
   if (!style.isWinding || length < 200) return {from.at, to.at};
-  // It leaves each border squarely and swings over to the other.
+  // The curve leaves each border at about a right angle.
   const Vec way = Unit(to.at - from.at);
   const Vec start = from.at + Unit(way + from.inwards) * (length * 0.3),
             end = to.at + Unit(to.inwards - way) * (length * 0.3);
   return Smooth(std::array{from.at, start, end, to.at}, 40);
 }
 
-// Whether the line stays within the face, with some room beside it.
+// True when the line stays inside the face and keeps this much room from its outline.
 bool Divider::IsClear(const Line& line, double room) const {
   const Vec from = line.front(), to = line.back();
   const Box box = BoxOf(line).Grown(room);

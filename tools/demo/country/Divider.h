@@ -1,12 +1,12 @@
-// Cuts faces in two, over and over: land into estates, towns into blocks, estates into fields. Each new border runs from
-// one old one to another, squarely and by a short way where it can.
+// Splits the faces of a partition in two. Repeated splits turn towns into blocks and open land into fields. A new
+// border joins two existing ones, and prefers right angles and a short length.
 //
-// Roads begin and end at other roads. Some reach a railway, a motorway or the coast: over the first two they may go on
-// once the face beyond is cut, the last ends at the beach.
+// Roads normally begin and end at other roads. A road that reaches a railway or a motorway may be continued when the
+// face beyond is split. A road that reaches the coast ends there.
 #pragma once
 
-#include "country/Chance.h"
 #include "country/Partition.h"
+#include "country/Random.h"
 
 namespace demo {
 
@@ -14,30 +14,31 @@ class Divider {
 public:
   struct Style {
     Partition::Border border;
-    double gap = 30;    // between its ends and other corners
-    double square = 1;  // how much right angles matter
-    double whim = 0.2;  // how much chance does
+    double gap = 30;          // The border's ends keep this many metres from other corners.
+    double square = 1;        // This is the weight of right angles in the cost.
+    double randomness = 0.2;  // This is the weight of chance in the cost.
     bool isWinding = false;
-    bool goesOn = false;  // from a road that ends at a railway or a motorway, or not at all
+    bool goesOn = false;  // The border must continue a road that ends at a railway or a motorway.
   };
 
-  Divider(Partition& land, Chance& chance) : land_(land), chance_(chance) {}
+  Divider(Partition& land, Random& random) : land_(land), random_(random) {}
 
-  // Where the motorway has an exit no road may come near.
+  // Keeps new roads away from this motorway exit.
   void KeepClear(Vec exit) { exits_.push_back(exit); }
 
-  // The new face, or kNone when there is no good place for a border. With a place given the border leads through it.
+  // Returns the new face, or kNone when there is no good place for a border. With `through`, the border passes that
+  // point.
   uint32_t Divide(uint32_t face, const Style& style, const Vec* through = nullptr);
 
 private:
-  // Where a border may begin or end.
+  // A place where a border may begin or end.
   struct Place {
-    size_t side;  // of the outline
+    size_t side;  // This is an index into the outline.
     bool isCorner;
     double cost;
     Vec at;
     Vec inwards;
-    double swept;  // by the outline up to here, seen from its first point: twice the area
+    double swept;  // This is twice the area that the outline sweeps up to here, seen from its first point.
   };
   struct Choice {
     double cost;
@@ -52,10 +53,10 @@ private:
   bool IsClear(const Line& line, double room) const;
 
   Partition& land_;
-  Chance& chance_;
+  Random& random_;
   std::vector<Vec> exits_;
 
-  // Of the face at hand.
+  // These describe the face that is being split.
   std::vector<uint32_t> sides_;
   Line outline_;
   std::vector<double> swept_;

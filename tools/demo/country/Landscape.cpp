@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numbers>
 
-#include "country/Chance.h"
 #include "country/Names.h"
+#include "country/Random.h"
 
 namespace demo {
 
@@ -12,33 +12,36 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
-// The island is an ellipse before the sea has gnawed at it.
+// The island is an ellipse, to which noise adds capes and bays.
 constexpr Vec kMiddle = {82000, 0};
 constexpr double kHalfLength = 84700, kHalfWidth = 56000;
 
 // --- Water and woods
 
-// Capes and bays of all sizes, but the coast lies where the capital's harbour wants it.
+// The noise is shifted so that it vanishes at the capital's harbour, whose position is fixed.
 Line MakeCoast() {
   const auto roughness = [](double angle) {
     const double way = angle * 68000;
-    return 9500 * Waves(60, way / 26000) + 4800 * Waves(61, way / 9000) + 1300 * Waves(62, way / 3300) +
-           260 * RoughWaves(63, way / 1100, 4);
+    return 9500 * Noise(60, way / 26000) + 4800 * Noise(61, way / 9000) + 1300 * Noise(62, way / 3300) +
+           260 * FractalNoise(63, way / 1100, 4);
   };
   const double atHarbour = roughness(kPi);
   Line coast;
   constexpr int kSteps = 9000;
   for (int i = 0; i < kSteps; ++i) {
     const double angle = 2 * kPi * i / kSteps;
-    const double home = std::min({1.0, angle / 0.2, (2 * kPi - angle) / 0.2});  // both ends must meet
+    // The noise fades out so that both ends meet.
+    const double home = std::min({1.0, angle / 0.2, (2 * kPi - angle) / 0.2});
     const Vec ray = {std::cos(angle), std::sin(angle)};
-    const Vec aside = LeftOf(ray) * (5000 * home * (Waves(66, angle * 9) - Waves(66, kPi * 9)));  // bays bend, too
+    // A sideways shift bends the bays.
+    const Vec aside = LeftOf(ray) * (5000 * home * (Noise(66, angle * 9) - Noise(66, kPi * 9)));
     coast.push_back(kMiddle + Vec{ray.x * kHalfLength, ray.y * kHalfWidth} +
                     ray * ((roughness(angle) - atHarbour) * home) + aside);
   }
   return coast;
 }
 
+// Returns an irregular ring around the centre, stretched by the factor `longer` in the direction of the angle.
 Line MakeBlob(uint64_t seed, Vec centre, double radius, double longer, double angle) {
   Line ring;
   const int steps = std::clamp(static_cast<int>(radius / 8), 40, 300);
@@ -46,26 +49,27 @@ Line MakeBlob(uint64_t seed, Vec centre, double radius, double longer, double an
   for (int i = 0; i < steps; ++i) {
     const double turn = 2 * kPi * i / steps;
     const double home = std::min({1.0, turn / 0.6, (2 * kPi - turn) / 0.6});
-    const double r = radius * (1 + 0.35 * home * RoughWaves(seed, turn * 1.9, 3));
+    const double r = radius * (1 + 0.35 * home * FractalNoise(seed, turn * 1.9, 3));
     ring.push_back(centre + along * (std::cos(turn) * r * longer) + LeftOf(along) * (std::sin(turn) * r));
   }
   return ring;
 }
 
-void GrowWoods(Landscape& land, Chance& chance) {
+void GrowWoods(Landscape& land, Random& random) {
   for (int i = 0; i < 170; ++i) {
-    const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit()) * 0.93;
+    const double angle = random.Between(0, 2 * kPi), out = std::sqrt(random.Unit()) * 0.93;
     const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
-    const double radius = 900 + 3600 * std::pow(chance.Unit(), 2);
+    const double radius = 900 + 3600 * std::pow(random.Unit(), 2);
     if (Length(p) < radius + 4000 || !land.IsLand(p)) continue;
-    const double longer = chance.Between(1, 2.2), slant = chance.Between(0, kPi);
+    const double longer = random.Between(1, 2.2), slant = random.Between(0, kPi);
     const auto number = static_cast<uint32_t>(land.woods.size());
-    Wood wood = {WoodName(land.IsCyrillic(p), number), MakeBlob(chance.Next(), p, radius, longer, slant), {}};
+    Wood wood = {WoodName(land.IsCyrillic(p), number), MakeBlob(random.Next(), p, radius, longer, slant), {}};
     wood.box = BoxOf(wood.outline);
     land.woods.push_back(std::move(wood));
   }
 }
 
+// A control point of a river, with the river's width there.
 struct Reach {
   Vec at;
   double width;
@@ -86,10 +90,11 @@ River MakeRiver(uint64_t seed, std::u16string name, std::span<const Reach> reach
     const double width = reaches[reach].width + (reaches[reach + 1].width - reaches[reach].width) * t * t * (3 - 2 * t);
 
     const Vec side = LeftOf(i > 0 ? Unit(course[i] - course[i - 1]) : Unit(course[1] - course[0]));
-    const double calm = std::clamp(Length(course[i]) / 4000 - 0.6, 0.0, 1.0);  // the capital has straightened its river
-    const Vec middle = course[i] + side * (260 * calm * Waves(seed, along / 1100));
+    // The river doesn't meander in the capital.
+    const double calm = std::clamp(Length(course[i]) / 4000 - 0.6, 0.0, 1.0);
+    const Vec middle = course[i] + side * (260 * calm * Noise(seed, along / 1100));
     const auto bank = [&](uint64_t which) {
-      return width / 2 * (1 + (0.05 + 0.35 * calm) * RoughWaves(seed + which, along / 900, 3));
+      return width / 2 * (1 + (0.05 + 0.35 * calm) * FractalNoise(seed + which, along / 900, 3));
     };
     river.middle.push_back(middle);
     river.left.push_back(middle + side * bank(1));
@@ -121,17 +126,18 @@ bool IsFree(const Landscape& land, Vec p, double room) {
 
 constexpr Vec kCapitalsNeighbours[] = {{10800, 4700}, {5200, -7400}, {1500, 8200}, {14800, -3600}};
 
-// Each new town takes, of some places, the one farthest from the others; near the capital people live closer together.
-void SettleTowns(Landscape& land, Chance& chance, const Plenty& plenty) {
-  land.towns = {{u"", {0, 0}, 1500 * plenty.townRadius, 84000, false},
-                {u"", {97000, -14500}, 1300 * plenty.townRadius, 61000, true}};
+// Each new town takes the one of several random sites that is farthest from the other towns. Distances count for more
+// near the capital, so that towns stand closer together there.
+void SettleTowns(Landscape& land, Random& random, const Density& density) {
+  land.towns = {{u"", {0, 0}, 1500 * density.townRadius, 84000, false},
+                {u"", {97000, -14500}, 1300 * density.townRadius, 61000, true}};
   for (const Vec p : kCapitalsNeighbours) land.towns.push_back({u"", p, 0, 0, false});
-  const int count = static_cast<int>(70 * plenty.towns);
+  const int count = static_cast<int>(70 * density.towns);
   while (static_cast<int>(land.towns.size()) < count) {
     Vec best;
     double mostRoom = 0;
     for (int i = 0; i < 24; ++i) {
-      const double angle = chance.Between(0, 2 * kPi), out = std::sqrt(chance.Unit());
+      const double angle = random.Between(0, 2 * kPi), out = std::sqrt(random.Unit());
       const Vec p = kMiddle + Vec{std::cos(angle) * kHalfLength, std::sin(angle) * kHalfWidth} * out;
       double room = 1e9;
       for (const Town& town : land.towns) room = std::min(room, Distance(town.centre, p));
@@ -143,36 +149,38 @@ void SettleTowns(Landscape& land, Chance& chance, const Plenty& plenty) {
   }
   for (size_t i = 2; i < land.towns.size(); ++i) {
     Town& town = land.towns[i];
-    town.population = static_cast<uint32_t>(chance.Between(0.8, 1.2) * 45000 / std::pow(i, 0.75));
-    town.radius = 1500 * plenty.townRadius * std::sqrt(town.population / 84000.0);
+    town.population = static_cast<uint32_t>(random.Between(0.8, 1.2) * 45000 / std::pow(i, 0.75));
+    town.radius = 1500 * density.townRadius * std::sqrt(town.population / 84000.0);
     town.isCyrillic = land.IsCyrillic(town.centre);
   }
   uint32_t numbers[2] = {};
   for (Town& town : land.towns) town.name = TownName(town.isCyrillic, numbers[town.isCyrillic]++);
 }
 
-// --- Great roads
+// --- Major roads
 
-// Not quite straight, and never through water that is too wide for a bridge.
-bool DrawRoad(const Landscape& land, Chance& chance, Vec from, Vec to, Line& line) {
+// Draws a gently winding road. False when every attempt crosses water that is too wide for a bridge.
+bool DrawRoad(const Landscape& land, Random& random, Vec from, Vec to, Line& line) {
+  constexpr double kLongestBridge = 480, kStep = 40;
+  constexpr size_t kStride = 4;  // Only every fourth point is tested for water.
   const double length = Distance(from, to);
   const Vec side = LeftOf(Unit(to - from));
   for (int attempt = 0; attempt < 4; ++attempt) {
-    const uint64_t seed = chance.Next();
+    const uint64_t seed = random.Next();
     const double bend = 0.05 * length * (1 + attempt);
     Line through = {from};
     const int pieces = std::max(2, static_cast<int>(length / 2500));
     for (int i = 1; i < pieces; ++i) {
       const double t = static_cast<double>(i) / pieces;
-      through.push_back(Mix(from, to, t) + side * (bend * std::sin(kPi * t) * Waves(seed, 0.5 + t * length / 9000)));
+      through.push_back(Mix(from, to, t) + side * (bend * std::sin(kPi * t) * Noise(seed, 0.5 + t * length / 9000)));
     }
     through.push_back(to);
-    line = Smooth(through, 40);
+    line = Smooth(through, kStep);
     double wet = 0;
-    for (size_t i = 0; i < line.size() && wet <= 480; i += 4) {
-      wet = land.IsLand(line[i]) && !land.IsWater(line[i]) ? 0 : wet + 160;
+    for (size_t i = 0; i < line.size() && wet <= kLongestBridge; i += kStride) {
+      wet = land.IsLand(line[i]) && !land.IsWater(line[i]) ? 0 : wet + kStride * kStep;
     }
-    if (wet <= 480) return true;
+    if (wet <= kLongestBridge) return true;
   }
   return false;
 }
@@ -183,8 +191,8 @@ struct Link {
   LineKind grade = LineKind::kSecondaryRoad;
 };
 
-// Two towns have a road when no third one lies between them.
-std::vector<Link> ConnectTowns(const Landscape& land, Chance& chance) {
+// Two towns get a road when no third town lies in the circle between them (a Gabriel graph).
+std::vector<Link> ConnectTowns(const Landscape& land, Random& random) {
   std::vector<Link> links;
   for (size_t a = 0; a < land.towns.size(); ++a) {
     for (size_t b = a + 1; b < land.towns.size(); ++b) {
@@ -195,15 +203,15 @@ std::vector<Link> ConnectTowns(const Landscape& land, Chance& chance) {
         return town.centre != from && town.centre != to && Distance(town.centre, middle) < radius;
       });
       Link link = {a, b, {}};
-      if (!isCrowded && DrawRoad(land, chance, from, to, link.line)) links.push_back(std::move(link));
+      if (!isCrowded && DrawRoad(land, random, from, to, link.line)) links.push_back(std::move(link));
     }
   }
   return links;
 }
 
-// Trunk roads lead from one great city to another, main roads between the lesser ones.
+// The shortest paths between the largest cities become trunk roads, and those to the smaller cities main roads.
 void GradeRoads(const Landscape& land, std::vector<Link>& links) {
-  const size_t cities = std::min<size_t>(land.towns.size(), 30), greatCities = 9;
+  const size_t cities = std::min<size_t>(land.towns.size(), 30), largestCities = 9;
   for (size_t start = 0; start < cities; ++start) {
     std::vector<double> way(land.towns.size(), 1e18);
     std::vector<Link*> last(land.towns.size());
@@ -218,7 +226,7 @@ void GradeRoads(const Landscape& land, std::vector<Link>& links) {
       }
     }
     for (size_t end = 0; end < start; ++end) {
-      const LineKind grade = start < greatCities ? LineKind::kTrunkRoad : LineKind::kMainRoad;
+      const LineKind grade = start < largestCities ? LineKind::kTrunkRoad : LineKind::kMainRoad;
       for (size_t town = end; last[town];) {
         last[town]->grade = std::min(last[town]->grade, grade);
         town = last[town]->from == town ? last[town]->to : last[town]->from;
@@ -227,21 +235,21 @@ void GradeRoads(const Landscape& land, std::vector<Link>& links) {
   }
 }
 
-void BuildRoads(Landscape& land, Chance& chance) {
-  std::vector<Link> links = ConnectTowns(land, chance);
+void BuildRoads(Landscape& land, Random& random) {
+  std::vector<Link> links = ConnectTowns(land, random);
   GradeRoads(land, links);
   std::ranges::stable_sort(links, {}, &Link::grade);
   uint16_t number = 11;
   for (Link& link : links) land.lines.push_back({link.grade, number++, std::move(link.line)});
 }
 
-// --- What the capital has of its own
+// --- The hand-placed features around the capital
 
 constexpr Vec kMotorway[] = {{12000, 14500},  {7500, 12200},  {4200, 8000},   {3300, 3500},    {3350, 300},
                              {3700, -2600},   {7400, -5200},  {17500, -8600}, {31000, -12500}, {46000, -9000},
                              {64000, -12500}, {80000, -9800}, {92000, -9000}};
 
-// It begins and ends at trunk roads.
+// Both ends of the motorway are moved onto the nearest trunk road.
 void BuildMotorway(Landscape& land) {
   Line through(std::begin(kMotorway), std::end(kMotorway));
   for (Vec* const end : {&through.front(), &through.back()}) {
@@ -270,7 +278,7 @@ constexpr Vec kRiverIsle[] = {{1010, -590}, {1150, -650}, {1350, -690}, {1540, -
 constexpr Vec kBridges[][2] = {{{-850, -330}, {-860, -590}}, {{60, -320}, {80, -640}}};
 
 constexpr Vec kMole[] = {{-2600, 1160}, {-2800, 1150}, {-2950, 1080}, {-3010, 970}, {-3020, 850}};
-constexpr double kPiers[] = {730, 840, 950, 1050};  // each at this height
+constexpr double kPiers[] = {730, 840, 950, 1050};  // These are the y coordinates of the piers.
 
 void BuildHarbour(Landscape& land) {
   const Line mole = Smooth(kMole, 30);
@@ -291,7 +299,7 @@ void BuildRingRoad(Landscape& land) {
   for (int i = 0; i < 12; ++i) {
     const double angle = i * kPi / 6;
     ring.push_back(capital.centre +
-                   Vec{std::cos(angle), std::sin(angle)} * (capital.radius * (0.92 + 0.1 * Waves(6, i))));
+                   Vec{std::cos(angle), std::sin(angle)} * (capital.radius * (0.92 + 0.1 * Noise(6, i))));
   }
   land.ringRoad = SmoothRing(ring, 25);
   Line closed = land.ringRoad;
@@ -299,7 +307,7 @@ void BuildRingRoad(Landscape& land) {
   land.lines.push_back({LineKind::kTrunkRoad, kRingRoute, std::move(closed)});
 }
 
-// Streets along both banks, as far as the ring road.
+// Adds streets along both banks of the river, as far as the ring road.
 void BuildEmbankments(Landscape& land) {
   for (const auto& [bank, away] : {std::pair(&land.rivers[0].left, 1), {&land.rivers[0].right, -1}}) {
     Line street;
@@ -313,8 +321,8 @@ void BuildEmbankments(Landscape& land) {
 
 }  // namespace
 
-Landscape MakeLandscape(const Plenty& plenty) {
-  Chance chance(1);
+Landscape MakeLandscape(const Density& density) {
+  Random random(1);
   Landscape land;
   land.coast = MakeCoast();
   land.isles = {MakeBlob(20, {-7000, 2900}, 900, 1.5, 1.2), SmoothRing(kRiverIsle, 15)};
@@ -325,9 +333,9 @@ Landscape MakeLandscape(const Plenty& plenty) {
                    {u"Galebov greben", MakeBlob(82, {120000, 260000}, 18000, 2.1, 0.1)}};
   land.waters = {
       {u"Lirnsko jezero", {9300, 2450}}, {u"Zaljev galebova", {-5200, -2600}}, {u"Dugo jezero", {121000, 2700}}};
-  GrowWoods(land, chance);
-  SettleTowns(land, chance, plenty);
-  BuildRoads(land, chance);
+  GrowWoods(land, random);
+  SettleTowns(land, random, density);
+  BuildRoads(land, random);
   BuildMotorway(land);
   land.lines.push_back({LineKind::kRailway, 0, Smooth(kRailway, 40)});
   land.lines.push_back({LineKind::kFerry, 0, Smooth(kFerry, 40)});
@@ -363,7 +371,7 @@ bool Landscape::IsWater(Vec p) const {
   });
 }
 
-bool Landscape::IsCyrillic(Vec p) { return p.y + 3500 * Waves(7, p.x / 20000) < -3000; }
+bool Landscape::IsCyrillic(Vec p) { return p.y + 3500 * Noise(7, p.x / 20000) < -3000; }
 
 bool Landscape::IsWood(Vec p) const {
   return std::ranges::any_of(woods,

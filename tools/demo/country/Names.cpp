@@ -3,7 +3,7 @@
 #include <array>
 #include <span>
 
-#include "country/Chance.h"
+#include "country/Random.h"
 
 namespace demo {
 
@@ -68,7 +68,8 @@ constexpr const char16_t* kCyrillicWoods[] = {u"Тёмный лес",     u"Жу
                                               u"Берёзовая роща", u"Волчий лог",     u"Дальний лес", u"Совиная роща",
                                               u"Ельник",         u"Царский лес"};
 
-// Large countries need more names than the lists have: their towns are called after trees, their streets after others.
+// Large countries need more names than the lists have. Further towns are named after trees, and further streets get a
+// prefix.
 constexpr const char16_t* kTrees[] = {u"Hrast",  u"Javor",  u"Brest",  u"Buk",   u"Lip",   u"Vrb", u"Orah",
                                       u"Kesten", u"Jablan", u"Smrek",  u"Bor",   u"Topol", u"Cer", u"Drijen",
                                       u"Grab",   u"Šipk",   u"Lijesk", u"Malin", u"Kupin"};
@@ -92,13 +93,13 @@ std::u16string Numbered(std::u16string name, size_t number) {
 
 std::u16string Compound(Words beginnings, Words endings, uint32_t number) {
   const size_t count = beginnings.size() * endings.size();
-  // A stride without a common factor visits all of them, and neighbours differ.
+  // A stride that is coprime to the count visits every combination, and makes consecutive names differ.
   const size_t pick = number * size_t{77} % count;
   const std::u16string name = std::u16string(beginnings[pick % beginnings.size()]) + endings[pick / beginnings.size()];
   return number < count ? name : Numbered(name, number / count + 1);
 }
 
-// From the second time on the names of streets get something before them, if that goes with them.
+// Once the list is used up, a name gets a prefix if its ending agrees with the prefixes, and a number otherwise.
 std::u16string PickStreet(Words words, Words which, std::u16string_view ending, uint32_t number) {
   const std::u16string name = words[number % words.size()];
   const size_t round = number / words.size();
@@ -163,7 +164,7 @@ struct KindWords {
   const char16_t* latin;
   const char16_t* cyrillic;
 };
-// These are called after their street.
+// Places of these classes are named after their street.
 constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},
                                 {"SCHOOL", u"Škola", u"Школа"},
                                 {"POST__", u"Pošta", u"Почта"},

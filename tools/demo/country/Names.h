@@ -1,4 +1,4 @@
-// Names for the demo country, in the two languages of its people: one writes with Latin letters, one with Cyrillic ones.
+// Generates the names of the demo country in its two languages, of which one uses Latin letters and the other Cyrillic.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ std::u16string WoodName(bool isCyrillic, uint32_t number);
 std::u16string ParkName(bool isCyrillic);
 std::u16string SquareName(bool isCyrillic);
 
-// Of a place of this class, which lies in a street. Empty when it goes without.
+// Returns a name for a place of this class in this street. It is empty for a class that has no names.
 std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street);
 
 }  // namespace demo

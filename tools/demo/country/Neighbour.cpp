@@ -1,4 +1,4 @@
-// The second country: one small town far inland, whose roads the program's demonstration drive takes.
+// Generates the second country: one small inland town, through which the program's demonstration drive runs.
 #include "country/Country.h"
 
 namespace demo {
@@ -7,7 +7,7 @@ namespace {
 
 constexpr double kHalfSide = 2600;
 
-// From the middle of the town through a place, and on over the border.
+// Returns a road from the town's centre through a point and on over the border.
 DrawnLine RoadThrough(Vec place, LineKind grade, uint16_t route) {
   const Vec way = Unit(place), aside = LeftOf(way);
   const Line through = {{0, 0}, place * 0.3 + aside * 40, place * 0.65 - aside * 90, place, way * (2 * kHalfSide)};
@@ -40,7 +40,7 @@ Country MakeNeighbour() {
   const Box box = Box{{0, 0}, {0, 0}}.Grown(kHalfSide);
 
   Landscape& land = country.land;
-  land.coast = OutlineOf(box.Grown(10 * kHalfSide));  // out of sight
+  land.coast = OutlineOf(box.Grown(10 * kHalfSide));  // The coast lies far outside the chart.
   land.rivers = {MakeBrook()};
   land.towns = {{u"Vedrograd", {0, 0}, 720, 14000, false},
                 {u"Donja Vedra", start + Vec{-40, 60}, 260, 900, false},

@@ -22,7 +22,7 @@ struct Cut {
   uint32_t point;
 };
 
-// Points that lie closer together than anybody could see are one.
+// Merges points that are closer together than kSamePoint.
 class PointSet {
 public:
   explicit PointSet(std::vector<Vec>& points) : points_(points) {}
@@ -46,7 +46,7 @@ private:
   std::map<std::pair<int32_t, int32_t>, uint32_t> cells_;
 };
 
-// The pairs of pieces that may cross: those that touch a common cell of a grid.
+// Returns the pairs of segments that may cross, which are those that touch a common grid cell.
 std::vector<std::pair<uint32_t, uint32_t>> Neighbours(std::span<const Piece> pieces) {
   std::vector<std::tuple<int32_t, int32_t, uint32_t>> cells;
   for (uint32_t i = 0; i < pieces.size(); ++i) {
@@ -74,7 +74,7 @@ struct Link {
   Partition::Border border;
 };
 
-// The pieces cut wherever two of them cross.
+// Cuts the segments wherever two of them cross.
 std::vector<Link> Arrange(std::span<const Piece> pieces, std::vector<Vec>& points) {
   PointSet set(points);
   std::vector<Cut> cuts;
@@ -97,7 +97,7 @@ std::vector<Link> Arrange(std::span<const Piece> pieces, std::vector<Vec>& point
     const uint32_t a = cuts[i - 1].point, b = cuts[i].point;
     links.push_back({std::min(a, b), std::max(a, b), pieces[cuts[i].piece].border});
   }
-  // Where lines run together the greater road stays.
+  // Where lines coincide, the one of the highest grade is kept.
   std::ranges::sort(links, {}, [](const Link& link) { return std::tuple(link.from, link.to, link.border.kind); });
   const auto same =
       std::ranges::unique(links, [](const Link& a, const Link& b) { return a.from == b.from && a.to == b.to; });
@@ -105,7 +105,7 @@ std::vector<Link> Arrange(std::span<const Piece> pieces, std::vector<Vec>& point
   return links;
 }
 
-// Only what can be reached from the first point.
+// Drops the links that can't be reached from the first point.
 void KeepConnected(std::vector<Link>& links, size_t pointCount) {
   std::vector<uint32_t> group(pointCount);
   std::iota(group.begin(), group.end(), 0);
@@ -158,8 +158,12 @@ Partition::Partition(std::span<const DrawnLine> lines, double looseEnds) {
   KeepConnected(links, points_.size());
   CutLooseEnds(links, points_, looseEnds);
   for (const Link& link : links) AddPair(link.from, link.to, link.border);
+  JoinSidesAroundPoints();
+  FindFaces();
+}
 
-  // Around each point every side is followed by the next one clockwise from where it came.
+// At each point, an arriving side is followed by the leaving side that lies next to it clockwise.
+void Partition::JoinSidesAroundPoints() {
   std::vector<std::tuple<uint32_t, double, uint32_t>> around;
   for (uint32_t side = 0; side < SideCount(); ++side) {
     const Vec way = EndOf(side) - StartOf(side);
@@ -173,6 +177,9 @@ Partition::Partition(std::span<const DrawnLine> lines, double looseEnds) {
       Join(Twin(std::get<2>(around[i])), std::get<2>(around[clockwise]));
     }
   }
+}
+
+void Partition::FindFaces() {
   for (Side& side : sides_) side.face = kNone;
   for (uint32_t first = 0; first < SideCount(); ++first) {
     if (sides_[first].face != kNone) continue;
@@ -223,11 +230,11 @@ uint32_t Partition::RoadsAt(uint32_t side) const {
 uint32_t Partition::Cut(uint32_t side, Vec at) {
   points_.push_back(at);
   const uint32_t point = PointCount() - 1, twin = Twin(side);
-  const uint32_t rest = AddPair(point, End(side), borders_[side / 2]);  // the part behind the new point
+  const uint32_t rest = AddPair(point, End(side), borders_[side / 2]);  // This is the part behind the new point.
   sides_[twin].start = point;
   sides_[rest].face = sides_[side].face;
   sides_[Twin(rest)].face = sides_[twin].face;
-  // A loose end comes back on itself.
+  // At a dead end, a side is followed by its own twin.
   const uint32_t next = sides_[side].next == twin ? Twin(rest) : sides_[side].next;
   const uint32_t before = sides_[twin].previous == side ? rest : sides_[twin].previous;
   Join(side, rest);
@@ -240,7 +247,7 @@ uint32_t Partition::Cut(uint32_t side, Vec at) {
 uint32_t Partition::Split(uint32_t from, uint32_t to, std::span<const Vec> between, Border border) {
   const uint32_t face = sides_[from].face, other = FaceCount();
   const uint32_t beforeFrom = sides_[from].previous, beforeTo = sides_[to].previous;
-  uint32_t last = beforeFrom, lastBack = from;  // what the new sides hang on, seen from both faces
+  uint32_t last = beforeFrom, lastBack = from;  // The new sides are joined to these, one in each face.
   uint32_t point = sides_[from].start;
   for (size_t i = 0; i <= between.size(); ++i) {
     uint32_t end = sides_[to].start;

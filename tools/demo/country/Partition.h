@@ -1,14 +1,14 @@
-// The land cut up by lines: roads, banks, hedges. Whatever lies in the country later is one of its borders or faces, so
-// roads meet exactly where they meet, and no house stands in a street.
+// A planar subdivision of the land by roads, banks and hedges, stored as half-edges ("sides"). Every later road or plot
+// is one of its borders or faces, so roads meet exactly and no house stands in a street.
 //
-// It begins with long lines that cross anyhow. After that only single faces are cut in two, from border to border.
+// It is built from long lines that may cross anywhere. After that it changes only by splitting one face in two.
 #pragma once
 
 #include "country/Plane.h"
 
 namespace demo {
 
-// The first seven are roads, numbered as charts number their classes.
+// The first seven are roads. Their numbers are the road classes of the charts.
 enum class LineKind : uint8_t {
   kMotorway,
   kTrunkRoad,
@@ -29,7 +29,7 @@ inline bool IsRoad(LineKind kind) { return kind >= LineKind::kTrunkRoad && kind 
 
 struct DrawnLine {
   LineKind kind = LineKind::kHedge;
-  uint16_t route = 0;  // the number of a road that has one
+  uint16_t route = 0;  // This is the road's number, or 0.
   Line points;
 };
 
@@ -37,22 +37,21 @@ constexpr uint32_t kNone = 0xFFFFFFFF;
 
 class Partition {
 public:
-  // A border seen from one of its two faces, which lies to its left. The other view of it is Twin.
+  // A half-edge: a border as seen from the face to its left. Twin gives the opposite half-edge.
   struct Side {
-    uint32_t start = 0;  // a point
-    uint32_t next = 0;   // the sides of a face follow one another counter-clockwise
+    uint32_t start = 0;  // This is the index of a point.
+    uint32_t next = 0;   // The sides of a face follow one another counter-clockwise.
     uint32_t previous = 0;
     uint32_t face = 0;
   };
   struct Border {
     LineKind kind = LineKind::kHedge;
     uint16_t route = 0;
-    int8_t level = 0;  // of a road: 1 on a bridge, -1 in a tunnel
+    int8_t level = 0;  // It is 1 for a road on a bridge and -1 for one in a tunnel.
     bool operator==(const Border&) const = default;
   };
 
-  // Lines that don't hang together with the first one are left out, and loose ends that are shorter than so many metres
-  // cut off.
+  // Lines that aren't connected to the first one are dropped, and so are dead ends shorter than `looseEnds` metres.
   Partition(std::span<const DrawnLine> lines, double looseEnds);
 
   static uint32_t Twin(uint32_t side) { return side ^ 1; }
@@ -65,21 +64,23 @@ public:
   Vec EndOf(uint32_t side) const { return points_[End(side)]; }
 
   uint32_t PointCount() const { return static_cast<uint32_t>(points_.size()); }
-  // How many roads meet where the side starts.
+  // Counts the roads that meet at the start of the side.
   uint32_t RoadsAt(uint32_t side) const;
   uint32_t SideCount() const { return static_cast<uint32_t>(sides_.size()); }
   uint32_t FaceCount() const { return static_cast<uint32_t>(faces_.size()); }
-  // In their order.
+  // Lists the sides of a face in their order.
   void SidesOf(uint32_t face, std::vector<uint32_t>& sides) const;
   Line Outline(uint32_t face) const;
 
-  // A new point on the border: the side ends there and a new one follows it.
+  // Inserts a point into a border. The side then ends there, and the returned new side follows it.
   uint32_t Cut(uint32_t side, Vec at);
-  // A new border through a face, from the start of one of its sides to that of another. What lies to its right becomes a
-  // new face.
+  // Adds a border through a face, from the start of one of its sides to the start of another. Returns the new face,
+  // which lies to the right of the border.
   uint32_t Split(uint32_t from, uint32_t to, std::span<const Vec> between, Border border);
 
 private:
+  void JoinSidesAroundPoints();
+  void FindFaces();
   uint32_t AddPair(uint32_t start, uint32_t end, Border border);
   void Join(uint32_t side, uint32_t next) {
     sides_[side].next = next;

@@ -5,15 +5,15 @@
 #include <string_view>
 
 #include "ObjectClasses.h"
-#include "country/Chance.h"
 #include "country/Names.h"
+#include "country/Random.h"
 #include "country/roads/Roads.h"
 
 namespace demo {
 
 namespace {
 
-// In the middle of a town, one house in so many is one; elsewhere one in thrice as many.
+// In a town centre, one house in `oneIn` holds a business of the class. Elsewhere they are three times as rare.
 constexpr struct {
   std::string_view acronym;
   uint32_t oneIn;
@@ -33,10 +33,10 @@ uint16_t CodeOf(std::string_view acronym) {
   throw std::logic_error("No such class: " + std::string(acronym));
 }
 
-// So far behind a junction a sign can't be taken for one of the road that crosses.
+// At this distance behind a junction, a sign can't be mistaken for one of the crossing road.
 constexpr double kBehindJunction = 30;
 constexpr double kBeforeJunction = 10;
-// Where the map starts there is more to see.
+// The map opens on the capital, so the capital gets more signs and cameras.
 constexpr double kCapitalRadius = 1500, kMiddleRadius = 550;
 
 uint16_t BearingOf(Vec way) {
@@ -44,7 +44,7 @@ uint16_t BearingOf(Vec way) {
   return static_cast<uint16_t>((degrees + 360) % 360);
 }
 
-// At a distance from that end of the road, for those who come from there, on their right.
+// Places a sign at a distance from one end of the road, on the right of the traffic that comes from that end.
 Sign SignAt(const Road& road, bool fromEnd, double distance, uint16_t code) {
   Vec way;
   const double length = Length(road.points);
@@ -57,9 +57,9 @@ Sign SignAt(const Road& road, bool fromEnd, double distance, uint16_t code) {
   return sign;
 }
 
-// Roads are known by an end, as EndsAtJunctions numbers them.
+// The functions below identify a road and a direction by a road end, as EndsAtJunctions numbers them.
 
-bool IsGreat(const Road& road) { return road.grade <= LineKind::kSecondaryRoad; }
+bool IsMajor(const Road& road) { return road.grade <= LineKind::kSecondaryRoad; }
 bool IsInCapital(const Road& road) { return Length(road.points.front()) < kCapitalRadius; }
 bool MayEnter(const Region& region, uint32_t end) { return !(end % 2 && region.roads[end / 2].isOneWay); }
 
@@ -68,13 +68,13 @@ Vec WayInto(const Region& region, uint32_t end) {
   return Unit(end % 2 ? points[points.size() - 2] - points.back() : points[1] - points[0]);
 }
 
-// Behind a junction with a faster road, and in the capital now and then as a reminder.
+// A limit stands behind a junction with a faster road. In the capital it is also repeated now and then.
 void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   const Road& road = region.roads[end / 2];
   const double length = Length(road.points);
   const auto isFaster = [&](uint32_t other) { return region.roads[other / 2].speedKmh > road.speedKmh; };
-  const bool reminds = IsInCapital(road) && Scatter(end) % 10 == 1;
-  if (length < 3 * kBehindJunction || !(reminds || (IsGreat(road) && std::ranges::any_of(meeting, isFaster)))) return;
+  const bool reminds = IsInCapital(road) && MixBits(end) % 10 == 1;
+  if (length < 3 * kBehindJunction || !(reminds || (IsMajor(road) && std::ranges::any_of(meeting, isFaster)))) return;
   const uint16_t code = CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
   region.signs.push_back(SignAt(road, end % 2, kBehindJunction, code));
   region.signs.back().holdsForM = static_cast<uint16_t>(length - kBehindJunction);
@@ -83,13 +83,13 @@ void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
 void AddCamera(Region& region, uint32_t end) {
   const Road& road = region.roads[end / 2];
   const double length = Length(road.points);
-  // Whichever way the first drive leads, it comes past one.
+  // Every road out of the centre has a camera, so that a user's first drive passes one.
   const auto isInMiddle = [](Vec place) { return Length(place) < kMiddleRadius; };
   const Vec from = end % 2 ? road.points.back() : road.points.front();
   const Vec to = end % 2 ? road.points.front() : road.points.back();
   const bool leavesMiddle = isInMiddle(from) && !isInMiddle(to);
-  const bool hasOne = IsInCapital(road) ? leavesMiddle || (length >= 80 && Scatter(end) % 20 == 0)
-                                        : road.grade <= LineKind::kMainRoad && length >= 150 && Scatter(end) % 18 == 0;
+  const bool hasOne = IsInCapital(road) ? leavesMiddle || (length >= 80 && MixBits(end) % 20 == 0)
+                                        : road.grade <= LineKind::kMainRoad && length >= 150 && MixBits(end) % 18 == 0;
   if (!hasOne) return;
   const bool isAtLights = road.street != kNone && end / 2 % 3 == 0;
   region.cameras.push_back(SignAt(road, end % 2, length * 0.6, CodeOf(isAtLights ? "RADAR3" : "RADAR1")));
@@ -97,7 +97,8 @@ void AddCamera(Region& region, uint32_t end) {
   region.cameras.back().speedKmh = road.speedKmh;
 }
 
-// For those who arrive at this end, where another great road leaves; in the capital, where any road does.
+// Adds a lane sign for traffic that arrives at this end, if a major road branches off there. In the capital any road
+// counts.
 void AddLanes(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   constexpr double kAheadRad = 0.45, kSlightRad = 0.9;
   const Road& road = region.roads[end / 2];
@@ -117,7 +118,7 @@ void AddLanes(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
     }
     const bool isSlight = std::abs(turn) < kSlightRad;
     (turn > 0 ? left : right) = turn > 0 ? (isSlight ? u"LF" : u"LL") : (isSlight ? u"RF" : u"RR");
-    isWorthIt |= IsGreat(next) || next.kind == Road::kRamp || IsInCapital(road);
+    isWorthIt |= IsMajor(next) || next.kind == Road::kRamp || IsInCapital(road);
   }
   if (!isWorthIt || (ahead.empty() && (left.empty() || right.empty()))) return;
   Sign sign = SignAt(road, end % 2 == 0, Length(road.points) - kBeforeJunction, CodeOf("TRLMAN"));
@@ -142,13 +143,13 @@ void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
     if (house.street == kNone) continue;
     const Street& street = region.streets[house.street];
     const Town& town = region.towns.Towns()[street.town];
-    Chance chance(i);
-    double pick = chance.Unit() * (Distance(house.corners[0], town.centre) < town.radius * 0.3 ? 1 : 3);
+    Random random(i);
+    double pick = random.Unit() * (Distance(house.corners[0], town.centre) < town.radius * 0.3 ? 1 : 3);
     for (size_t trade = 0; trade < codes.size() && pick >= 0; ++trade) {
       pick -= 1.0 / kTrades[trade].oneIn;
       if (pick >= 0) continue;
       region.places.push_back({codes[trade], Mix(house.corners[0], house.corners[2], 0.5),
-                               PlaceName(town.isCyrillic, kTrades[trade].acronym, chance.Below(1000), street.name),
+                               PlaceName(town.isCyrillic, kTrades[trade].acronym, random.Below(1000), street.name),
                                house.street, house.number});
     }
   }
@@ -158,7 +159,7 @@ void BuildSigns(Region& region) {
   for (const std::vector<uint32_t>& meeting : EndsAtJunctions(region)) {
     for (const uint32_t end : meeting) {
       const Road& road = region.roads[end / 2];
-      const bool hasSigns = IsGreat(road) || (road.grade == LineKind::kStreet && IsInCapital(road));
+      const bool hasSigns = IsMajor(road) || (road.grade == LineKind::kStreet && IsInCapital(road));
       if (!hasSigns || road.kind == Road::kRoundabout) continue;
       if (MayEnter(region, end)) AddLimit(region, meeting, end);
       if (MayEnter(region, end)) AddCamera(region, end);

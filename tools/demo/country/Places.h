@@ -1,4 +1,4 @@
-// What people look for in a region, and what drivers are warned of.
+// Generates a region's points of interest, traffic signs and speed cameras.
 #pragma once
 
 #include "country/Country.h"
@@ -6,7 +6,7 @@
 namespace demo {
 
 void BuildPlaces(Region& region, std::span<const Landmark> landmarks);
-// Limits where they begin, lanes before the exits of the motorway, cameras along the great roads.
+// Adds speed limits where they begin, lane signs before junctions, and cameras along the major roads.
 void BuildSigns(Region& region);
 
 }  // namespace demo

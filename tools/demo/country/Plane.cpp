@@ -70,10 +70,10 @@ bool Crossing(Vec a, Vec b, Vec c, Vec d, double& onFirst, double& onSecond) {
 
 namespace {
 
-// From b to c, so that it goes on smoothly from a and on to d.
+// Appends a cubic Hermite curve from b to c. The neighbours a and d give its tangents.
 void AddCurve(Line& out, Vec a, Vec b, Vec c, Vec d, double step) {
   const double length = Distance(b, c);
-  // Tangents as long as the piece, however unevenly the points lie.
+  // The tangents are as long as the segment, so that unevenly spaced points make no loops.
   const Vec atB = Unit(Unit(c - b) + Unit(b - a)) * length, atC = Unit(Unit(d - c) + Unit(c - b)) * length;
   const int steps = std::max(1, static_cast<int>(length / step));
   for (int k = 0; k < steps; ++k) {
@@ -173,7 +173,7 @@ bool IsInside(std::span<const Vec> ring, Vec p) {
 
 Line Inset(std::span<const Vec> ring, std::span<const double> distances, std::vector<uint32_t>& origins) {
   struct Side {
-    Vec from, direction;  // moved inwards
+    Vec from, direction;  // This is the side after it has been moved inwards.
   };
   std::vector<Side> sides;
   origins.clear();
@@ -184,7 +184,7 @@ Line Inset(std::span<const Vec> ring, std::span<const double> distances, std::ve
     sides.push_back({a + LeftOf(direction) * distances[i], direction});
     origins.push_back(static_cast<uint32_t>(i));
   }
-  // Sides that the others swallow come out turned round; without them the rest meets anew.
+  // A side that its neighbours swallow comes out reversed. It is dropped, and the corners are computed again.
   Line out;
   for (bool swallowed = true; swallowed;) {
     swallowed = false;

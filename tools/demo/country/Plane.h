@@ -1,4 +1,4 @@
-// The ground that the demo country is drawn on: points and lines in metres, x east, y north.
+// Provides plane geometry for the demo country. Coordinates are in metres, with x to the east and y to the north.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@ struct Vec {
 using Line = std::vector<Vec>;
 
 inline double Dot(Vec a, Vec b) { return a.x * b.x + a.y * b.y; }
-inline double Cross(Vec a, Vec b) { return a.x * b.y - a.y * b.x; }  // positive when b lies left of a
+inline double Cross(Vec a, Vec b) { return a.x * b.y - a.y * b.x; }  // It is positive when b lies left of a.
 inline double Length(Vec a) { return std::sqrt(a.x * a.x + a.y * a.y); }
 inline double Distance(Vec a, Vec b) { return Length(a - b); }
 inline Vec Unit(Vec a) { return a * (1 / std::max(Length(a), 1e-9)); }
@@ -46,30 +46,30 @@ Box BoxOf(std::span<const Vec> points);
 Line OutlineOf(const Box& box);
 
 double Length(std::span<const Vec> line);
-// The point so far along the line, and the direction there.
+// Returns the point at this distance along the line, and the direction there.
 Vec PointAt(std::span<const Vec> line, double distance, Vec* direction = nullptr);
-// What lies between two distances from the start.
+// Returns the part of the line between two distances from its start.
 Line Stretch(std::span<const Vec> line, double from, double to);
 double DistanceTo(std::span<const Vec> line, Vec p, double* along = nullptr);
 double DistanceToSegment(Vec a, Vec b, Vec p);
-// Where two segments cross, as a part of each; false when they don't.
+// True when the segments ab and cd cross. The results are the positions of the crossing on each, from 0 to 1.
 bool Crossing(Vec a, Vec b, Vec c, Vec d, double& onFirst, double& onSecond);
 
-// A smooth line through the points, with a point every so many metres.
+// Returns a smooth line through the points, with a point about every `step` metres.
 Line Smooth(std::span<const Vec> through, double step);
-// The same for a ring. The first point isn't repeated, neither here nor there.
+// Does the same for a ring. Neither the input nor the result repeats its first point.
 Line SmoothRing(std::span<const Vec> through, double step);
-// Beside the line: to its left when positive. The distance may change from point to point.
+// Returns the parallel line at this distance: to the left when it is positive.
 Line Beside(std::span<const Vec> line, double distance);
-// Without the points that lie within the tolerance of the line left.
+// Simplifies the line to within the tolerance (Douglas-Peucker).
 Line Simplified(std::span<const Vec> line, double tolerance);
 
 // Rings needn't repeat their first point. The area is positive when they run counter-clockwise.
 double AreaOf(std::span<const Vec> ring);
 Vec CentreOf(std::span<const Vec> ring);
 bool IsInside(std::span<const Vec> ring, Vec p);
-// The ring with each side moved inwards; empty when nothing is left. For rings that run counter-clockwise. The origins
-// are the numbers of the sides that are left.
+// Moves each side of a counter-clockwise ring inwards by its distance. The result is empty when nothing is left.
+// `origins` receives the indices of the sides that remain.
 Line Inset(std::span<const Vec> ring, std::span<const double> distances, std::vector<uint32_t>& origins);
 
 }  // namespace demo

@@ -15,17 +15,17 @@ namespace {
 constexpr double kHectare = 10000;
 constexpr double kLooseEnds = 90;
 
-// The boulevard round an old town, where its walls were.
+// Returns the boulevard that rings an old town.
 Line Boulevard(Vec centre, double radius) {
   Line ring;
   for (int i = 0; i < 12; ++i) {
     const double angle = i * std::numbers::pi / 6;
-    ring.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * (radius * (1 + 0.1 * Waves(5, i))));
+    ring.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * (radius * (1 + 0.1 * Noise(5, i))));
   }
   return SmoothRing(ring, 25);
 }
 
-// --- The lines that were there first
+// --- The initial lines of the ground plan
 
 class Ground {
 public:
@@ -41,7 +41,7 @@ public:
     lines_.push_back({LineKind::kRegionEdge, 0, edge});
   }
 
-  // The parts that lie in the region. Their loose ends are cut off later.
+  // Adds the parts of the line that lie in the region. Their loose ends are cut off later.
   void Add(LineKind kind, uint16_t route, const Line& line) {
     Line part;
     for (size_t i = 0; i < line.size(); ++i) {
@@ -86,17 +86,17 @@ std::vector<DrawnLine> FirstLines(const Landscape& landscape, const Box& region)
   return ground.Lines();
 }
 
-// --- People
+// --- Towns, roads and fields
 
 class Settler {
 public:
-  Settler(const Landscape& landscape, const Box& region, const Plenty& plenty, Settlement& settlement)
+  Settler(const Landscape& landscape, const Box& region, const Density& density, Settlement& settlement)
       : landscape_(landscape),
         region_(region),
-        plenty_(plenty),
+        density_(density),
         out_(settlement),
-        chance_(2),
-        divider_(settlement.land, chance_) {}
+        random_(2),
+        divider_(settlement.land, random_) {}
 
   void Run() {
     PlaceTowns();
@@ -105,14 +105,28 @@ public:
       if (isMotorway && out_.land.RoadsAt(side) > 0) divider_.KeepClear(out_.land.StartOf(side));
     }
     for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) out_.uses.push_back(FirstUse(face));
-    // Where the ferry has landed a road goes on.
+    ContinueFerriesAsRoads();
+    std::vector<uint32_t> finished = LayRoads();
+    FinishRoads(finished);
+    for (const uint32_t face : finished) Use(face);
+    LayFields(finished);
+    DropEmptyVillages();
+  }
+
+private:
+  // The parts of the ferry's line that lie on land become roads.
+  void ContinueFerriesAsRoads() {
     for (uint32_t side = 0; side < out_.land.SideCount(); ++side) {
       Partition::Border& border = out_.land.BorderOf(side);
       if (border.kind == LineKind::kFerry && out_.uses[out_.land[side].face] == LandUse::kMeadow) {
         border.kind = LineKind::kSecondaryRoad;
       }
     }
-    // The largest first, so that roads on both sides of a railway find one another.
+  }
+
+  // Splits the land by roads until no face needs another one, and returns those faces. The largest face is split first,
+  // so that the roads on both sides of a railway meet.
+  std::vector<uint32_t> LayRoads() {
     std::priority_queue<std::pair<double, uint32_t>> open;
     const auto add = [&](uint32_t face) { open.push({AreaOf(out_.land.Outline(face)), face}); };
     for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) {
@@ -131,8 +145,11 @@ public:
         add(other);
       }
     }
-    FinishRoads(finished);
-    for (const uint32_t face : finished) Use(face);
+    return finished;
+  }
+
+  // Splits the open land among the faces into fields.
+  void LayFields(std::vector<uint32_t>& finished) {
     for (size_t i = 0; i < finished.size();) {
       const uint32_t face = finished[i], other = DivideFields(face);
       if (other == kNone) {
@@ -144,10 +161,8 @@ public:
       out_.uses[other] = OpenUse(other);
       finished.push_back(other);
     }
-    ForgetGhostVillages();
   }
 
-private:
   LandUse FirstUse(uint32_t face) const {
     const Line outline = out_.land.Outline(face);
     if (AreaOf(outline) <= 0) return LandUse::kOutside;
@@ -162,6 +177,7 @@ private:
     return landscape_.IsWater(inside) ? LandUse::kWater : LandUse::kMeadow;
   }
 
+  // True near a motorway or a railway, where no village is placed.
   bool IsNoisy(Vec p) const {
     return std::ranges::any_of(landscape_.lines, [&](const DrawnLine& line) {
       return (line.kind == LineKind::kMotorway || line.kind == LineKind::kRailway) && DistanceTo(line.points, p) < 500;
@@ -171,22 +187,23 @@ private:
   void PlaceTowns() {
     for (const Town& town : landscape_.towns) out_.towns.Add(town);
     const Vec size = region_.high - region_.low;
-    const int count = static_cast<int>(size.x * size.y / 22e6 * plenty_.villages);
-    const double room = 1800 / std::sqrt(plenty_.villages);
+    constexpr double kAreaPerVillage = 2200 * kHectare;
+    const int count = static_cast<int>(size.x * size.y / kAreaPerVillage * density_.villages);
+    const double room = 1800 / std::sqrt(density_.villages);
     const Box inner = region_.Grown(-500);
     for (int i = 0, placed = 0; i < count * 8 && placed < count; ++i) {
-      const Vec p = region_.low + Vec{size.x * chance_.Unit(), size.y * chance_.Unit()};
+      const Vec p = region_.low + Vec{size.x * random_.Unit(), size.y * random_.Unit()};
       bool isFree = inner.Contains(p);
       out_.towns.ForNear({p, p}, room, [&](uint32_t, const Town&) { isFree = false; });
       if (!isFree || !landscape_.IsLand(p) || landscape_.IsWater(p) || IsNoisy(p)) continue;
       const bool isCyrillic = landscape_.IsCyrillic(p);
-      const auto number = plenty_.firstVillage + static_cast<uint32_t>(out_.towns.Towns().size());
-      out_.towns.Add({TownName(isCyrillic, number), p, chance_.Between(130, 300), 400, isCyrillic});
+      const auto number = density_.firstVillage + static_cast<uint32_t>(out_.towns.Towns().size());
+      out_.towns.Add({TownName(isCyrillic, number), p, random_.Between(130, 300), 400, isCyrillic});
       ++placed;
     }
   }
 
-  // Works and yards lie where the railway reaches the harbour.
+  // Industry lies in the south-west of a large town. In the capital, that is where the railway reaches the harbour.
   static bool IsIndustry(const Town& town, Vec p) {
     const Vec from = (p - town.centre) * (1 / town.radius);
     return town.population > 8000 && Length(from) > 0.55 && Dot(Unit(from), Unit({-1, -0.75})) > 0.86;
@@ -195,22 +212,23 @@ private:
     const Vec from = (p - town.centre) * (1 / town.radius);
     return town.population > 2000 && (Distance(from, {-0.42, 0.52}) < 0.13 || Distance(from, {0.6, 0.12}) < 0.11);
   }
-  // How large the blocks are at a place in the town.
+  // Returns the wanted area of a block at this point of the town.
   static double BlockAt(const Town& town, Vec p) {
     if (IsPark(town, p)) return 40 * kHectare;
     const double out = Distance(town.centre, p) / town.radius;
     return (0.95 + 2.4 * out * out) * (IsIndustry(town, p) ? 3 : 1) * kHectare;
   }
-  // How many blocks people want to have in the face, and how much of it is town.
+  // Estimates how many blocks the face should be split into. `townPart` receives the share of the face that is built
+  // up.
   double BlocksIn(const Line& outline, double area, double& townPart) const {
-    double blocks = area / (250 * kHectare) * plenty_.countryRoads;
+    double blocks = area / (250 * kHectare) * density_.countryRoads;
     townPart = 0;
     const Vec centre = CentreOf(outline);
     out_.towns.ForNear(BoxOf(outline), 0, [&](uint32_t, const Town& town) {
       const double townArea = std::numbers::pi * town.radius * town.radius;
       constexpr int kSamples = 20;
       for (int i = 0; i < kSamples; ++i) {
-        // Spread over the smaller of the two.
+        // The samples are spread over the town or over the face, whichever is smaller.
         if (area > townArea / 3) {
           const double out = std::sqrt((i + 0.5) / kSamples), angle = i * 2.4;
           const Vec p = town.centre + Vec{std::cos(angle), std::sin(angle)} * (out * town.radius);
@@ -250,7 +268,7 @@ private:
     return divider_.Divide(face, style);
   }
 
-  // One that no road has reached yet.
+  // Returns the centre of a village in the face that no road has reached yet, or null.
   const Vec* VillageIn(Line outline) const {
     outline.push_back(outline.front());
     const Vec* found = nullptr;
@@ -265,7 +283,7 @@ private:
     return kind == LineKind::kMotorway || kind == LineKind::kRailway;
   }
 
-  // Those that reached a motorway or a railway and haven't gone on beyond it do so now, or are given up.
+  // A road that ends at a motorway or a railway is continued on the other side, or else turned into a hedge.
   void FinishRoads(std::vector<uint32_t>& finished) {
     Partition& land = out_.land;
     for (uint32_t end = 0; end < land.SideCount(); ++end) {
@@ -285,8 +303,8 @@ private:
     }
   }
 
-  // Where no block came about nobody lives.
-  void ForgetGhostVillages() {
+  // Drops the villages that got fewer than two blocks of houses.
+  void DropEmptyVillages() {
     std::vector<int> blocks(out_.towns.Towns().size());
     for (uint32_t face = 0; face < out_.land.FaceCount(); ++face) {
       if (out_.uses[face] != LandUse::kHomes) continue;
@@ -295,28 +313,28 @@ private:
     }
     TownIndex real;
     for (size_t i = 0; i < blocks.size(); ++i) {
-      const bool isGreat = i < landscape_.towns.size();
-      if (isGreat || blocks[i] > 1) real.Add(out_.towns.Towns()[i]);
+      const bool isMajor = i < landscape_.towns.size();
+      if (isMajor || blocks[i] > 1) real.Add(out_.towns.Towns()[i]);
     }
     out_.towns = std::move(real);
   }
 
-  // Tracks lead to the fields, hedges part them.
+  // Splits a large field or wood by a track or a hedge. Returns the new face, or kNone.
   uint32_t DivideFields(uint32_t face) {
     const LandUse use = out_.uses[face];
     const double area = AreaOf(out_.land.Outline(face));
     const bool isOpen = use == LandUse::kField || use == LandUse::kMeadow;
     if ((!isOpen && use != LandUse::kWood) || area < (isOpen ? 9 : 25) * kHectare) return kNone;
-    if (area > 110 * kHectare && chance_.OneIn(2)) {
-      const uint32_t other =
-          divider_.Divide(face, {.border = {LineKind::kTrack}, .gap = 90, .square = 0.5, .whim = 1, .isWinding = true});
+    if (area > 110 * kHectare && random_.OneIn(2)) {
+      const uint32_t other = divider_.Divide(
+          face, {.border = {LineKind::kTrack}, .gap = 90, .square = 0.5, .randomness = 1, .isWinding = true});
       if (other != kNone) return other;
     }
-    return divider_.Divide(face,
-                           {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 7, .square = 1.6, .whim = 0.8});
+    return divider_.Divide(
+        face, {.border = {LineKind::kHedge}, .gap = std::sqrt(area) / 7, .square = 1.6, .randomness = 0.8});
   }
 
-  // People walk along the water.
+  // True when the face borders on water. In a town such a face becomes a park.
   bool IsPromenade(uint32_t face) {
     out_.land.SidesOf(face, sides_);
     return std::ranges::any_of(sides_, [&](uint32_t side) {
@@ -328,7 +346,7 @@ private:
   LandUse OpenUse(uint32_t face) const {
     const Vec centre = CentreOf(out_.land.Outline(face));
     if (landscape_.IsWood(centre)) return LandUse::kWood;
-    const bool isWet = Waves(70, centre.x / 900) * Waves(71, centre.y / 900) > 0.3;
+    const bool isWet = Noise(70, centre.x / 900) * Noise(71, centre.y / 900) > 0.3;
     return isWet ? LandUse::kMeadow : LandUse::kField;
   }
 
@@ -345,7 +363,7 @@ private:
       if (town.population > 2000 && Distance(town.centre, centre) < town.radius * 0.24) use = LandUse::kOldTown;
       if (IsInside(outline, town.centre + Vec{15, 20})) use = LandUse::kSquare;
     });
-    // Where streets are missing there are no homes either.
+    // A face that is too large for a block stays open land.
     const double largest = use == LandUse::kIndustry ? 25 : 9;
     if (townPart < 0.5 || area > largest * kHectare) {
       use = OpenUse(face);
@@ -357,18 +375,18 @@ private:
 
   const Landscape& landscape_;
   const Box region_;
-  const Plenty plenty_;
+  const Density density_;
   Settlement& out_;
-  Chance chance_;
+  Random random_;
   Divider divider_;
   std::vector<uint32_t> sides_;
 };
 
 }  // namespace
 
-Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty) {
+Settlement Settle(const Landscape& landscape, const Box& region, const Density& density) {
   Settlement settlement = {Partition(FirstLines(landscape, region), kLooseEnds), {}, {}};
-  Settler(landscape, region, plenty, settlement).Run();
+  Settler(landscape, region, density, settlement).Run();
   return settlement;
 }
 

@@ -1,4 +1,4 @@
-// How people have taken hold of a region: the ground plan that its roads, blocks and fields follow.
+// Generates the ground plan of a region: it splits the land into faces by roads and hedges, and gives each face a use.
 #pragma once
 
 #include "country/TownIndex.h"
@@ -6,7 +6,7 @@
 namespace demo {
 
 enum class LandUse : uint8_t {
-  kOutside,  // of the region
+  kOutside,  // The face lies outside the region.
   kSea,
   kWater,
   kHomes,
@@ -21,10 +21,10 @@ enum class LandUse : uint8_t {
 
 struct Settlement {
   Partition land;
-  std::vector<LandUse> uses;  // of each face
-  TownIndex towns;            // and villages, all that may reach into the region
+  std::vector<LandUse> uses;  // This is the use of each face.
+  TownIndex towns;            // These are all towns and villages that may reach into the region.
 };
 
-Settlement Settle(const Landscape& landscape, const Box& region, const Plenty& plenty);
+Settlement Settle(const Landscape& landscape, const Box& region, const Density& density);
 
 }  // namespace demo

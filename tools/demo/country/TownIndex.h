@@ -1,4 +1,4 @@
-// Finds the towns around a place without looking at all of them.
+// A grid index that finds the towns near a place.
 #pragma once
 
 #include <map>
@@ -16,7 +16,7 @@ public:
   }
   const std::vector<Town>& Towns() const { return towns_; }
 
-  // Calls visit(number, town) for those whose ground, grown by the margin, may touch the box.
+  // Calls visit(index, town) for each town whose built-up area, grown by the margin, may touch the box.
   template <class Visit>
   void ForNear(const Box& box, double margin, Visit visit) const {
     const Box all = box.Grown(largest_ + margin);
@@ -34,7 +34,8 @@ public:
 
 private:
   static std::pair<int, int> CellOf(Vec p) {
-    return {static_cast<int>(std::floor(p.x / 2000)), static_cast<int>(std::floor(p.y / 2000))};
+    constexpr double kCellM = 2000;
+    return {static_cast<int>(std::floor(p.x / kCellM)), static_cast<int>(std::floor(p.y / kCellM))};
   }
 
   std::vector<Town> towns_;

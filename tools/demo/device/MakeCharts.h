@@ -1,4 +1,5 @@
-// The demo country's charts: a region, the country and the ocean around it.
+// Writes the demo's charts (two regions, a neighbouring country, the country and the ocean), the user's own places and
+// two GPS recordings.
 #pragma once
 
 bool WriteCharts();

@@ -9,7 +9,7 @@
 
 namespace {
 
-using Round = std::vector<demo::CarState>;  // a state for each second
+using Round = std::vector<demo::CarState>;  // It holds the car's state for each second.
 
 constexpr std::string_view kCoffeeSign = R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32">
   <rect x="1" y="1" width="30" height="30" rx="8" fill="#7a4a2b" stroke="#fff" stroke-width="2"/>
@@ -17,11 +17,11 @@ constexpr std::string_view kCoffeeSign = R"(<svg xmlns="http://www.w3.org/2000/s
   <path d="M21 14.5h1.5a2.7 2.7 0 0 1 0 5.4H20M12 6.5q-1.5 2 0 4M17 6.5q-1.5 2 0 4" fill="none" stroke="#ffe9c7"
         stroke-width="1.8" stroke-linecap="round"/>
 </svg>)";
-constexpr int kSignPixels[] = {24, 30, 36, 44};  // by the screen's scale class
+constexpr int kSignPixels[] = {24, 30, 36, 44};  // The index is the screen's scale class.
 
 // The reports lie along the recorded drive, but not in its first part.
 constexpr struct {
-  double share;  // of the drive
+  double share;  // This share of the drive lies before the report.
   int kind;
   int ageMinutes;
   std::u16string_view text;
@@ -36,7 +36,7 @@ std::u16string Fields(GeoPoint point) { return FormatWide(u"%.6f|%.6f", point.la
 
 demo::Vec At(const Round& round, double share) { return round[static_cast<size_t>(share * (round.size() - 1))].at; }
 
-// Her round is the recorded drive, begun at its far side.
+// Returns the friend's line of friends.txt. She drives the recorded round, starting half way along it.
 std::u16string Friend(const demo::Country& country, const Round& round) {
   constexpr size_t kSecondsPerPoint = 2;
   std::u16string line =
@@ -57,7 +57,7 @@ std::u16string Reports(const demo::Country& country, const Round& round) {
   return lines;
 }
 
-// An ordinary ride and a sober driver for the customer's own car.
+// Returns two tariffs: one for an ordinary ride, and one for a sober driver for the customer's own car.
 std::u16string Tariffs(const demo::Country& country) {
   const std::u16string& title = country.regions[0].title;
   return FormatWide(u"1|150|2|30|%s\n2|400|3|50|%s\n", title, title);

@@ -1,5 +1,5 @@
-// What the demo's own server tells of its community: a friend who drives about the capital, some road reports, an advertised
-// place, a news item and the taxi's tariffs. None of it asks the user anything before they have acted.
+// Writes the tables of the demo server's community: a friend who drives about the capital, some road reports, an
+// advertised place, a news item and the taxi's tariffs. None of them makes the program open a dialog unasked.
 #pragma once
 
 #include <string>

@@ -24,7 +24,7 @@ constexpr std::string_view kQuickMenu = R"(1|QM|65001
 "@palette" "@ic_moon" "palette"
 )";
 
-// The device's owner may have changed the file.
+// An existing file is kept, because the device's owner may have changed it.
 bool WriteUnlessThere(std::u16string_view path, std::string_view content) {
   FileRecord known;
   return GetFileRecord(path, known) || WriteWholeFile(path, content.data(), content.size());
@@ -33,7 +33,7 @@ bool WriteUnlessThere(std::u16string_view path, std::string_view content) {
 }  // namespace
 
 bool WriteDefaults() {
-  platform::DeleteFile(ProgramPath(u"default.ini"));  // its time tells how old the device is
+  platform::DeleteFile(ProgramPath(u"default.ini"));  // The time of this file tells how old the demo device is.
   IniOpen(u"default.ini");
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
@@ -41,7 +41,8 @@ bool WriteDefaults() {
   IniSetInt(u"ViewWarnPanel", 1);
   IniSetInt(u"subset_warn_POI", 0);
   IniSetBool(u"monitoring_active", true);  // The demo's server has a friend to show.
-  // The receiver is a recording, whose time is long past. Its port is known, so that nobody watches a search for it.
+  // The receiver is a recording, so its time must not set the clock. Its port is preset, which spares the user a port
+  // scan.
   constexpr int kChoiceOf4800Baud = 2;
   IniSetInt(u"subset_COM_port", 1);
   IniSetInt(u"subset_COM_speed", kChoiceOf4800Baud);

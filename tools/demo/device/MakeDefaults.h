@@ -1,4 +1,4 @@
-// What the demo device's program is set to before anybody sets it, and what the device is like.
+// Writes the program's default settings, hot keys and quick menu, and the description of the device.
 #pragma once
 
 bool WriteDefaults();

@@ -11,16 +11,16 @@
 
 namespace {
 
-// Capitals become 5/8 of a line high: that is where the program looks for the middle of a text.
+// At this size capitals are 5/8 of a line high, which the program assumes when it centres a text.
 constexpr double kEm = 225;
-constexpr int kAscent = 208;  // leaves room for accents on capitals
+constexpr int kAscent = 208;  // This leaves room for accents on capitals.
 constexpr int kDescent = 48;
 
-// In the order of the style bits: bold 1, italic 2.
+// The index is made of the style bits: bold is 1 and italic is 2.
 constexpr const char* kLetterFiles[] = {"Roboto-Regular.ttf", "Roboto-Bold.ttf", "Roboto-Italic.ttf",
                                         "Roboto-BoldItalic.ttf"};
 
-// Latin with accents, Greek, Cyrillic, punctuation, currencies, a few signs.
+// The ranges cover Latin with accents, Greek, Cyrillic, punctuation, currencies and a few symbols.
 constexpr struct {
   char16_t first, last;
 } kCharacters[] = {{0x0020, 0x007E}, {0x00A0, 0x024F}, {0x0259, 0x0259}, {0x0370, 0x0513},
@@ -42,16 +42,16 @@ FontFace LetterFace(const char16_t* name) {
     }
   }
 
-  // Four styles, then the same ones grown for halos. The first glyph is the files' own for what they lack.
-  face.variants.resize(8);
+  // The four styles are followed by the same ones thickened for halos. Glyph 0 stands in for missing characters.
+  face.variants.resize(2 * files.size());
   for (size_t style = 0; style < files.size(); ++style) {
     for (const char16_t c : u'\xFFFF' + face.characters) {
       FontGlyph glyph{files[style]->Letter(c), files[style]->Advance(c)};
-      // The lowest quarter of a pixel that a shape ends on is filled too. One unit higher, upright letters end where
-      // their baseline is.
+      // The rasteriser also fills the quarter pixel in which a shape ends. Moving the letters up by one unit makes them
+      // end on their baseline.
       glyph.outline.Move(0, -1);
       face.variants[style].push_back(glyph);
-      face.variants[style + 4].push_back({glyph.outline.Thickened(kHaloUnits), glyph.advance});
+      face.variants[files.size() + style].push_back({glyph.outline.Thickened(kHaloUnits), glyph.advance});
     }
   }
   face.variantOfStyle = {0, 1, 2, 3, 4, 5, 6, 7};

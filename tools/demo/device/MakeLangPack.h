@@ -1,4 +1,4 @@
-// The demo device's LangPack.rsr: what the program's screens and its map are drawn with.
+// Writes LangPack.rsr, the archive with the skin's documents and all images.
 #pragma once
 
 bool WriteLangPack();

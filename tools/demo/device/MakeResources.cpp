@@ -8,9 +8,10 @@
 
 namespace {
 
-// The styles and dictionaries of places and signs follow from their classes. All else is data, in skin/catalog.
+// The styles and dictionaries of places and signs are generated from their classes. Everything else is XML in
+// skin/catalog.
 
-// The icon stands on its point and the name lies below.
+// Returns the presentation of a topic. An icon stands on its point, and the name is written below it.
 std::string TopicStyles(const ObjectTopic& topic, const std::string& defaults) {
   const int margin = topic.name == std::string_view("AdvDinPoi") ? 3 : 0;  // Advertised names get a frame.
   // Signs and cameras have no names. Their text is the distance in the panel of the warnings, to be read at a glance.
@@ -35,14 +36,17 @@ std::string TopicDictionary(const ObjectTopic& topic) {
   std::string attributes;
   std::string definitions;
   for (const ObjectAttribute& attribute : kObjectAttributes) {
-    // The editor of places offers whatever their classes list, so they list nothing that only signs and cameras have.
-    const bool isOfRoads = attribute.code < kNameAttribute || attribute.code >= 1700;
+    // The place editor offers every attribute that a class lists, so places don't list those of signs and cameras.
+    constexpr uint16_t kFirstSignAttribute = 1700;
+    const bool isOfRoads = attribute.code < kNameAttribute || attribute.code >= kFirstSignAttribute;
     if (!isOfRoads || std::string_view(topic.name) != "GeneralPOI") {
-      attributes += attribute.type == 6 ? Element("attr", {{"acron", attribute.acronym}, {"vals", "1,2,3"}})
-                                        : Element("attr", {{"acron", attribute.acronym}});
+      const bool isList = attribute.type == ObjectAttribute::kList;
+      attributes += isList ? Element("attr", {{"acron", attribute.acronym}, {"vals", "1,2,3"}})
+                           : Element("attr", {{"acron", attribute.acronym}});
     }
     definitions +=
-        Element("attrDef", {{"code", attribute.code}, {"acron", attribute.acronym}, {"type", attribute.type}});
+        Element("attrDef",
+                {{"code", attribute.code}, {"acron", attribute.acronym}, {"type", static_cast<int>(attribute.type)}});
   }
   std::string categories;
   for (const ObjectCategory& category : topic.categories) {

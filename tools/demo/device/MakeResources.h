@@ -1,5 +1,5 @@
-// The demo device's Resources.rsr: how the map looks by day and by night, what its objects are, and how the program is
-// tuned for it.
+// Writes Resources.rsr, the archive with the map's day and night styles, the dictionaries of its objects, and the
+// view's parameters.
 #pragma once
 
 bool WriteResources();

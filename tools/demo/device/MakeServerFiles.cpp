@@ -6,7 +6,7 @@
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
 #include "charts/Charts.h"
-#include "country/Chance.h"
+#include "country/Random.h"
 #include "device/MakeCommunityFiles.h"
 #include "packer/ZipWriter.h"
 
@@ -20,8 +20,8 @@ bool WriteText(const std::u16string& path, const std::string& text) {
   return WriteWholeFile(path, text.data(), text.size());
 }
 
-// The rush hour: the great roads into the town are slow, some of them all but stand, and the way out is mostly free. A
-// street is much the same over its whole length.
+// Returns the jams of a rush hour: major roads are slow towards the town, some of them nearly stand still, and the way
+// out is free. The speed varies only a little along one street.
 std::string RushHour(const demo::Region& region) {
   constexpr int kMinutes = 60;
   const demo::Town& town = region.MainTown();
@@ -31,9 +31,9 @@ std::string RushHour(const demo::Region& region) {
     const double fromStart = Distance(road.points.front(), town.centre),
                  fromEnd = Distance(road.points.back(), town.centre);
     if (road.grade > demo::LineKind::kSecondaryRoad || std::min(fromStart, fromEnd) > 1.2 * town.radius) continue;
-    demo::Chance street(road.street), piece(i);
+    demo::Random street(road.street), piece(i);
     const double inwardShare = street.OneIn(3) ? 0.12 : street.Between(0.35, 0.8);
-    // On the ring it is one of the two ways round that is slow.
+    // On the ring road, one of the two directions is slow.
     const demo::Vec way = road.points.back() - road.points.front(), out = road.points.front() - town.centre;
     const bool isRing = std::abs(fromEnd - fromStart) < Length(way) / 2;
     const bool isSlowAlong = isRing ? way.x * out.y > way.y * out.x : fromEnd < fromStart;
@@ -54,9 +54,9 @@ std::string VoiceDescription(const std::string& name) {
   return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
 }
 
-// The English prompts, to be played more slowly.
+// Writes a voice package of the English prompts at a lower sample rate, which sounds deeper.
 bool WriteDeepVoice(const std::u16string& path) {
-  constexpr size_t kRates = 24;  // where a wave file has its samples and its bytes in a second
+  constexpr size_t kRates = 24;  // This is the offset of the sample rate and the byte rate in a wave file.
   const std::u16string folder = VoicePath(u"en\\default\\");
   std::vector<ZipMember> members = {{"pkg.ini", VoiceDescription("deep")}};
   for (const FileRecord& file : ListFiles(folder, u"*.wav")) {
@@ -68,7 +68,7 @@ bool WriteDeepVoice(const std::u16string& path) {
     std::memcpy(&wave[kRates], rates, sizeof rates);
     members.push_back({WcsToMb(file.name), {wave.begin(), wave.end()}});
   }
-  // Once a voice has come as a package, only those are offered that describe themselves.
+  // Once a voice package is installed, the program offers only voices with a pkg.ini, so the default voice needs one.
   return WriteZip(path, members) && WriteText(folder + u"pkg.ini", VoiceDescription("default"));
 }
 

@@ -1,5 +1,5 @@
-// What the demo's own server offers, in the folder Server of the device: the traffic of the capital, a newer edition of one
-// chart, another voice, and a small community. It needs the device's voices.
+// Writes the files of the demo's server into the folder Server of the device: the capital's traffic, a newer edition of
+// one chart, another voice, and a small community. The device's voices must have been written before.
 #pragma once
 
 bool WriteServerFiles();

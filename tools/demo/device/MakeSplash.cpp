@@ -37,24 +37,19 @@ bool WriteFolder(std::u16string_view name, Size screen) {
   const int cardHeight = std::min({screen.height / 4, screen.width / 5, 160}), cardWidth = 4 * cardHeight;
   const int left = (screen.width - cardWidth) / 2, top = (screen.height - cardHeight) / 2;
   const int inset = cardHeight / 4, percentX = left + cardWidth - cardHeight / 2;
-  constexpr int kLogX = 12, kHidden = 10000;
-  const int numbers[] = {left,
-                         top,
-                         kLogX,
-                         0,
-                         percentX,
-                         0,
-                         kLogX,
-                         0,
-                         kHidden,
-                         kHidden,
-                         kHidden,
-                         kHidden,
-                         left + inset,
-                         top + cardHeight + inset,
-                         cardWidth - 2 * inset};
+  constexpr int kLogX = 12, kOffScreen = 10000;
+  // The file lists the points of the card, the log, the percentage, the log again, the clock, the date and the bar, and
+  // then the length of the bar.
+  const std::pair<int, int> points[] = {{left, top},
+                                        {kLogX, 0},
+                                        {percentX, 0},
+                                        {kLogX, 0},
+                                        {kOffScreen, kOffScreen},
+                                        {kOffScreen, kOffScreen},
+                                        {left + inset, top + cardHeight + inset}};
   std::u16string config;
-  for (const int number : numbers) config += FormatWide(u"%d\r\n", number);
+  for (const auto& [x, y] : points) config += FormatWide(u"%d\r\n%d\r\n", x, y);
+  config += FormatWide(u"%d\r\n", cardWidth - 2 * inset);
 
   SvgPicture card(cardWidth, cardHeight);
   card.Paint(ReadDrawing("splash/card"), kAccent);

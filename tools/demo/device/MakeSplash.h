@@ -1,4 +1,4 @@
+// Writes the pictures that are shown while the program loads, into the folder "splash".
 #pragma once
 
-// The pictures that show while the program loads, in the folder "splash".
 bool WriteSplash();

@@ -1,4 +1,4 @@
-// The voice prompts in English and Russian, which the build has had spoken beforehand: see voice/.
+// Copies the English and Russian voice prompts, which the build has generated beforehand with the program in voice/.
 #pragma once
 
 bool WriteVoices();

@@ -33,7 +33,7 @@ void AppendFace(std::vector<uint8_t>& bytes, const FontFace& face) {
       advances.push_back(Checked<int16_t>(std::llround(glyph.advance)));
       offsets.push_back(static_cast<uint32_t>(x.size()));
       for (const auto& ring : glyph.outline.GridRings()) {
-        for (size_t i = 0; i <= ring.size(); ++i) {  // ends where it began
+        for (size_t i = 0; i <= ring.size(); ++i) {  // A ring ends with its first point.
           const Outline::GridPoint p = ring[i % ring.size()];
           const int down = p.y + kFontLineTop + face.ascent;
           if (down < 0 || down > kFontYMask) throw std::runtime_error("a letter leaves the font's grid");

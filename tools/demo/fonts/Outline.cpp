@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr double kParts = 256;           // of a grid unit, for exact sums
-constexpr double kCurveTolerance = 0.4;  // grid units that a polygon may stray from its curve
-constexpr double kDiscTolerance = 0.1;   // signs are drawn large
-constexpr double kPointTolerance = 0.2;  // points that matter less are left out
+constexpr double kParts = 256;  // The clipping library works in integers, so a grid unit is split into this many parts.
+constexpr double kCurveTolerance = 0.4;  // A polygon may stray this many grid units from its curve.
+constexpr double kDiscTolerance = 0.1;   // Discs need a finer tolerance, because symbols are drawn large.
+constexpr double kPointTolerance = 0.2;  // A point that changes the outline by less than this is dropped.
 
 ClipperLib::IntPoint Scaled(Outline::Point p) { return {std::llround(p.x * kParts), std::llround(p.y * kParts)}; }
 

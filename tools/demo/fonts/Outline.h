@@ -15,24 +15,24 @@ public:
     double y;
   };
 
-  // Rings as letters have them: those that run the other way are holes.
+  // The rings follow the convention of font files: those that run the other way round are holes.
   static Outline FromLetter(const std::vector<std::vector<Point>>& rings);
 
-  // A closed ring that is filled whichever way it runs.
+  // Adds a closed ring, which is filled whichever way it runs.
   Outline& Ring(const std::vector<Point>& points);
   Outline& Rect(double left, double top, double right, double bottom);
   Outline& Disc(double x, double y, double radius);
-  // A line with round ends and joins.
+  // Adds a line with round ends and joins.
   Outline& Line(const std::vector<Point>& points, double width);
 
   Outline& Add(const Outline& other);
   Outline& Cut(const Outline& other);
   Outline& Move(double dx, double dy);
   Outline& Widen(double factor);
-  // Grown by that much on every side, with round corners.
+  // Returns the outline grown by this distance on every side, with round corners.
   Outline Thickened(double by) const;
 
-  // Rings on whole units, ready for the font file: without needless points, the first point not repeated.
+  // The font file takes rings rounded to whole units, without needless points and without a repeated first point.
   struct GridPoint {
     int x;
     int y;
@@ -41,5 +41,5 @@ public:
   std::vector<std::vector<GridPoint>> GridRings() const;
 
 private:
-  ClipperLib::Paths rings_;  // in parts of a unit
+  ClipperLib::Paths rings_;  // The coordinates are in fractions of a grid unit.
 };

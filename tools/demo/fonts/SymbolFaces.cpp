@@ -5,8 +5,8 @@
 
 namespace {
 
-// Text is set a little narrower than it was drawn, and with room behind each letter: round signs stay round, and
-// centred ones in the middle, when they make up for it.
+// The program draws letters a little narrower than their outlines, and adds space behind each. The symbols make up for
+// both, so that they stay round and centred.
 constexpr double kLetterWidth = 0.95;
 constexpr double kLetterSpace = 6.4;
 
@@ -34,7 +34,7 @@ Outline Ring(double radius, double width) {
   return Outline().Disc(0, 0, radius + width / 2).Cut(Outline().Disc(0, 0, radius - width / 2));
 }
 
-// Signal bars of which the first few are full, the others stubs.
+// Draws the bars of a signal meter. The first `full` bars have their whole height, and the others are stubs.
 Outline SignalBars(int full) {
   constexpr int kBars = 5;
   Outline bars;
@@ -60,7 +60,7 @@ FontFace MapSymbolFace() {
     Add(face, c, outline, advance);
   };
 
-  // No satellite receiver: a sign of three layers, the upper two drawn at about half the size of the lowest.
+  // The "no receiver" sign has three layers. The upper two are drawn at about half the size of the lowest.
   add(u',', Outline().Disc(0, 0, 58));
   add(u'4', Outline().Disc(0, 0, 108));
   add(u'!', Outline().Line({{0, -64}, {0, 14}}, 32).Disc(0, 62, 18));
@@ -69,11 +69,11 @@ FontFace MapSymbolFace() {
   const Outline arrow = Outline().Line({{90, 0}, {-60, 0}}, 28).Ring({{-118, 0}, {-30, -62}, {-30, 62}});
   add(u't', arrow, 1024);
   add(u'a', arrow, 1024);
-  // The plate under the speed in a jam; and the ring around a tapped point. Both are drawn at a size of 35 mm and more.
+  // These are the plate under a jam's speed and the ring around a tapped point. Both are drawn at 35 mm or more.
   add(u'w', Outline().Disc(0, -9, 17));
   add(u'>', Ring(33, 5));
 
-  // For the maps' own symbols and patterns: a place, a tree, marsh.
+  // The maps' own symbols and patterns use these: a place, a tree and marsh.
   add(u'A', Outline().Disc(0, 0, 60));
   add(u'T', Outline().Disc(0, -30, 58).Rect(-9, 0, 9, 84));
   add(u'M', Outline()

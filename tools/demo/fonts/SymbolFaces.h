@@ -1,12 +1,12 @@
-// The faces whose characters are pictures.
+// Makes the font faces whose characters are symbols.
 #pragma once
 
 #include "fonts/FontFile.h"
 
-// Signs on the map: drawn around the point that they mark, whatever the alignment.
+// A map symbol is centred on the point that it marks, whatever the alignment.
 FontFace MapSymbolFace();
-// Battery and phone: drawn around the middle of a cell.
+// The battery and phone symbols are centred in their character cell.
 FontFace PhoneFace();
 
-// The program's halo: so much room is kept around a text.
+// This is the width of the halo around a glyph, in grid units.
 constexpr double kHaloUnits = 18;

@@ -15,7 +15,7 @@ struct TrueTypeFile::Library {
 
 namespace {
 
-// Collects the rings of a letter, its curves cut into lines that stay close to them.
+// Collects the rings of a letter, and flattens its curves into line segments.
 class RingReader {
 public:
   explicit RingReader(double scale) : scale_(scale) {}
@@ -52,7 +52,7 @@ private:
 
   void Curve(Outline::Point a, Outline::Point b, Outline::Point c, Outline::Point d) {
     constexpr double kTolerance = 0.4;  // grid units
-    // The bend of a curve grows with its second differences; n lines bring it down by n * n.
+    // The flattening error grows with the curve's second differences, and n segments divide it by n * n.
     const double bend = std::max(std::hypot(a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y),
                                  std::hypot(b.x - 2 * c.x + d.x, b.y - 2 * c.y + d.y));
     const int count = std::max(1, static_cast<int>(std::ceil(std::sqrt(bend * 0.75 / kTolerance))));

@@ -1,4 +1,4 @@
-// The letters of a TrueType or OpenType file as outlines.
+// Reads the letters of a TrueType or OpenType file as outlines.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ public:
   TrueTypeFile& operator=(const TrueTypeFile&) = delete;
 
   bool Has(char16_t c) const;
-  // A character that the file lacks gives its sign for that.
+  // A character that the file lacks gives the file's replacement glyph.
   Outline Letter(char16_t c);
   double Advance(char16_t c);
 

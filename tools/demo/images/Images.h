@@ -29,7 +29,7 @@ constexpr ScreenFolder kScreenFolders[] = {
 
 // icons/NAME.svg
 std::string ReadDrawing(std::string_view name);
-// The picture and, in a file of its own, what it shows of itself.
+// Adds the picture's colours and its opacity mask as two files.
 inline void AddImage(Pack& pack, const std::string& name, const SvgPicture& picture) {
   pack.push_back({name + ".bmp", picture.ColorBmp()});
   pack.push_back({name + "_mask.bmp", picture.MaskBmp()});

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kPanelColor = 0x213039;  // one that the screen has
+constexpr uint32_t kPanelColor = 0x213039;  // A 16-bit screen shows this colour exactly.
 constexpr uint32_t kRoadColor = 0x7E8D9B;
 constexpr uint32_t kClosedRoadColor = 0x4E5C68;
 constexpr uint32_t kLaneColor = 0x5D6B78;
@@ -60,7 +60,7 @@ std::string Stroke(const std::string& path, double width) {
   return Print("<path d='%s' fill='none' stroke='#fff' stroke-width='%g'/>", path.c_str(), width);
 }
 
-// A triangle in front of a point.
+// Returns an arrowhead whose base is centred on the point.
 std::string Head(double x, double y, Vector to, double length, double halfWidth) {
   return Print("<path d='M%.2f %.2fL%.2f %.2fL%.2f %.2fz'/>", x + to.x * length, y + to.y * length,
                x - to.y * halfWidth, y + to.x * halfWidth, x + to.y * halfWidth, y - to.x * halfWidth);
@@ -91,7 +91,7 @@ std::string Road(const Side& side, int sector) {
       Stroke(Print("M%g %gL%.2f %.2f", side.stem, kJunction, side.stem + to.x * 20, kJunction + to.y * 20), 4.5));
 }
 
-// --- Roundabouts, against the clock
+// --- Roundabouts, driven counter-clockwise
 
 // Picture k stands for leaving at k times 27.7 degrees, counted clockwise from the entry below. The four main directions
 // are drawn exactly.
@@ -107,7 +107,7 @@ std::string Roundabout(int k) {
   const Vector exit = at(travelled, kRadius), outside = at(travelled, kRadius + 3);
   const std::string ring =
       "<circle cx='24' cy='25' r='11' fill='none' stroke='#fff' stroke-width='5' stroke-opacity='.35'/>";
-  if (travelled == 360) {  // back to where it came from, beside the entry
+  if (travelled == 360) {  // A full turn leaves beside the entry.
     return Svg(ring + Stroke("M27.5 48V35.4A11 11 0 1 0 20 35.2V39", 5) + Head(20, 38, {0, 1}, 9, 7.5));
   }
   const std::string way = Print("M24 48V%gA%g %g 0 %d 0 %.2f %.2fL%.2f %.2f", kCentre + kRadius, kRadius, kRadius,
@@ -124,7 +124,7 @@ std::string ExitNumber(int number) {
 
 // --- Lanes
 
-// Slight, plain, sharp and back.
+// `turn` is 0 for straight on, and 1 to 4 for a slight turn, a plain one, a sharp one and a U-turn.
 std::string LaneArrow(int turn, bool left) {
   const double stem = turn == 0 ? 24 : left ? 31 : 17, sign = left ? -1 : 1;
   if (turn == 4) {

@@ -20,7 +20,7 @@ constexpr struct {
                {"TRLMAN", 0x2F6DBA}, {"RADAR_", 0x2B3A4A}, {"DPOI__", 0xDB6A1E}, {"NOTES_", 0x3C7D8C},
                {"OFFERS", 0x8C4FA8}};
 
-// Friends by what was last heard of them; nothing lately gives the first.
+// A friend's colour shows their state. The first is for a friend with no recent report.
 constexpr uint32_t kFriends[] = {0x8A939C, 0x3B9A5A, 0x2F6DBA, 0xD0941A};
 
 uint32_t PlateColor(const ObjectCategory& category, const ObjectClass& c) {

@@ -13,7 +13,7 @@ void Put(std::string& out, uint32_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) out += static_cast<char>(value >> (8 * i));
 }
 
-// Header, channel masks or grey palette, and the rows from the top down.
+// Returns a BMP file: the header, the channel masks or a grey palette, and the rows from the top down.
 std::string Bmp(int width, int height, int bits, const std::string& rows) {
   const uint32_t extra = bits == 8 ? 4 * 256 : bits == 16 ? 12 : 0;
   const uint32_t offset = 54 + extra;
@@ -65,7 +65,7 @@ SvgPicture::Channels SvgPicture::At(int x, int y) const {
   const uint32_t pixel = reinterpret_cast<const uint32_t*>(row)[x];
   const int alpha = static_cast<int>(pixel >> 24);
   if (alpha == 0) return {};
-  const auto plain = [=](int shift) {  // the surface keeps colours multiplied by their opacity
+  const auto plain = [=](int shift) {  // The surface holds premultiplied colours.
     return std::min(255, (static_cast<int>(pixel >> shift & 255) * 255 + alpha / 2) / alpha);
   };
   return {plain(16), plain(8), plain(0), alpha};

@@ -11,7 +11,7 @@ constexpr std::string_view kCellTags[] = {"ImageLabel", "VerticalPanel", "Horizo
 bool IsCell(const SkinNode& node) { return std::ranges::count(kCellTags, node.tag) != 0; }
 
 void ConvertLengths(SkinNode& node, const SkinNode& screen) {
-  // The place of an indicator is always measured against the screen, so its percent sign means that.
+  // The position of an indicator is always measured against the screen, so there "%" means a share of the screen.
   constexpr struct {
     const char *attribute, *side, *unit;
   } kLengths[] = {{"width", "width", "#"}, {"height", "height", "#"}, {"x", "width", "%"},

@@ -58,7 +58,8 @@ std::vector<SkinNode> Patterns::Expand(const std::vector<SkinNode>& nodes, const
   return expanded;
 }
 
-// The element without its children. An attribute that a parameter leaves empty is dropped, unless it is a condition.
+// Returns the element without its children, with the parameters filled in. An attribute that a parameter leaves empty
+// is dropped, unless it is a condition.
 SkinNode Patterns::WithValues(const SkinNode& source, const Scope& scope) const {
   SkinNode node{.tag = source.tag, .text = Substitute(source.text, scope.values), .file = source.file};
   for (const auto& [name, text] : source.attributes) {

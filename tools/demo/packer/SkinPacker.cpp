@@ -29,7 +29,7 @@ SkinNode* FindNamed(Nodes& nodes, std::string_view tag, const std::string& name)
   return found != nodes.end() ? &*found : nullptr;
 }
 
-// The first element of each name; the others are reported.
+// Returns the first element of each name, and reports the duplicates.
 Nodes Definitions(const Nodes& nodes, std::string_view tag) {
   std::map<std::string, std::string> files;
   Nodes found;
@@ -56,7 +56,7 @@ SkinNode Translated(const SkinNode& source, const std::string& language, std::st
   return {std::move(tag), {{key, source.Get("name")}, {"value", source.Get(language)}}};
 }
 
-// They stand empty in the tables, so that a cell shows nothing until the program has set its text.
+// Published keys get an empty text in the tables, so that a cell shows nothing until the program has set its text.
 std::set<std::string> PublishedKeys(const Nodes& skin) {
   std::set<std::string> keys;
   for (const SkinNode& list : WithTag(skin, "published")) {
@@ -154,7 +154,7 @@ SkinNode WithInherited(Nodes& classes, SkinNode style, size_t depth = 0) {
   return Overlaid(WithInherited(classes, *base, depth + 1), style);
 }
 
-// Each class, and each of its variants as a class of its own.
+// Returns every style class, and every variant of one as a class of its own.
 Nodes FlatClasses(const Nodes& skin) {
   Nodes classes = Definitions(skin, "class"), flat;
   for (const SkinNode& source : classes) {

@@ -1,7 +1,5 @@
 #include "packer/XmlText.h"
 
-#include <cstdio>
-
 #include "TrUtils/CodePage.h"
 
 std::string XmlEscaped(std::string_view text) {
@@ -34,12 +32,6 @@ std::string Element(std::string_view tag, std::initializer_list<XmlAttr> attribu
   }
   if (inside.empty()) return out + "/>\n";
   return out + ">" + std::string(inside) + "</" + std::string(tag) + ">\n";
-}
-
-std::string HexColor(uint32_t color) {
-  char text[16];
-  std::snprintf(text, sizeof text, "0x%06X", color & 0xFFFFFF);
-  return text;
 }
 
 std::string XmlBytes(std::string_view utf8) {

@@ -18,9 +18,7 @@ struct XmlAttr {
 
 // <tag name="value">inside</tag>, all in UTF-8. What is inside is XML already.
 std::string Element(std::string_view tag, std::initializer_list<XmlAttr> attributes, std::string_view inside = {});
-// The text as it may stand in an attribute or an element.
+// Escapes a text for use in an attribute or an element.
 std::string XmlEscaped(std::string_view text);
-// 0xRRGGBB
-std::string HexColor(uint32_t color);
-// The document as files hold it: UTF-16 with a byte order mark.
+// Encodes a document as the files hold it: UTF-16 with a byte order mark.
 std::string XmlBytes(std::string_view utf8);

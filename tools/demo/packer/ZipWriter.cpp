@@ -8,7 +8,7 @@
 
 namespace {
 
-// A valid date and time of the years 2020 to 2023.
+// Derives a valid DOS date and time in the years 2020 to 2023 from the checksum of the content.
 uint32_t StampOf(const std::string& content) {
   uint32_t rest = Crc32Plain(content.data(), content.size());
   const auto take = [&rest](uint32_t values) {

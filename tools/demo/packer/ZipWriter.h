@@ -1,4 +1,4 @@
-// Packages of the demo device: zip archives of what a writer has made in memory.
+// Writes the demo device's zip archives from members that are held in memory.
 #pragma once
 
 #include <string>

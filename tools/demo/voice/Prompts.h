@@ -1,5 +1,5 @@
-// What the demo device's voices say for each prompt word. A comma at the end keeps the voice up, for words that begin a
-// sentence.
+// Lists what the demo device's voices say for each prompt word. A trailing comma keeps the intonation up, for words
+// that begin a sentence.
 #pragma once
 
 struct Prompt {
@@ -138,7 +138,7 @@ inline constexpr PromptSeries kPromptSeries[] = {
     {kNumber, 100, 500, 100},  {kLimit, 5, 45, 5},         {kLimit, 50, 130, 10},
 };
 
-// Prompts that are a tone dying away.
+// A prompt that is a fading tone and no speech.
 struct Chime {
   const char* word;
   double hertz;

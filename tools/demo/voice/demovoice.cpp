@@ -113,7 +113,7 @@ int main(int count, char** arguments) try {
     return 2;
   }
   std::filesystem::create_directories(arguments[1]);
-  std::filesystem::current_path(arguments[1]);  // so that no outside name reaches the shell
+  std::filesystem::current_path(arguments[1]);  // This keeps the argument out of the shell command.
   std::future<void> russian = std::async(std::launch::async, WriteVoice, Language{"ru", "ru", &Prompt::russian});
   WriteVoice({"en", "en-gb", &Prompt::english});
   russian.get();

@@ -44,7 +44,8 @@ void TellPlace(Visit& visit, const Row& row, const fs::path& folder) {
   }
 }
 
-// Pictures go only to a client that doesn't have this code of the place. It asks on two channels, and one answers.
+// Pictures are sent only to a client that lacks this code of the place. The client asks on two channels, and only
+// "addp" answers.
 void AnswerPlaces(Visit& visit, const OnlineMessage& request, const fs::path& folder) {
   if (visit.channel != "addp") return;
   const std::vector<Row> rows = ReadTable(folder / "adverts.txt");
@@ -105,7 +106,7 @@ void AnswerTariffs(Visit& visit, const OnlineMessage&, const fs::path& folder) {
 
 // ---- Backups
 
-// Login and name are the client's, so the path holds only their bytes in hexadecimal.
+// The login and the name come from the client, so the file name holds them in hexadecimal and can't leave the folder.
 fs::path BackupPath(const Visit& visit, const OnlineMessage& message, const fs::path& folder) {
   constexpr size_t kLongestName = 24;
   std::u16string name = u"backup-";
@@ -149,7 +150,7 @@ void NoteOrder(Visit& visit, const OnlineMessage& message, const fs::path& folde
 constexpr struct {
   MessageCode code;
   void (*handle)(Visit&, const OnlineMessage&, const fs::path&);
-} kDesks[] = {
+} kHandlers[] = {
     {MessageCode::kAdvPoiList, AnswerPlaces},
     {MessageCode::kAdvPoi, NoteStatistics},
     {MessageCode::kNews, AnswerNews},
@@ -163,8 +164,8 @@ constexpr struct {
 }  // namespace
 
 void HandleAtOffice(Visit& visit, const OnlineMessage& message, const fs::path& folder) {
-  for (const auto& desk : kDesks) {
-    if (desk.code == message.code) desk.handle(visit, message, folder);
+  for (const auto& handler : kHandlers) {
+    if (handler.code == message.code) handler.handle(visit, message, folder);
   }
 }
 

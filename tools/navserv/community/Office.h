@@ -1,4 +1,5 @@
-// The services that only read and write files: advertised places, news, tariffs, backups, calls for help and taxi orders.
+// Handles the requests that only read and write files: advertised places, news, tariffs, backups, calls for help and
+// taxi orders.
 #pragma once
 
 #include "navserv/community/Visit.h"

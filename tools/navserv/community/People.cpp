@@ -3,7 +3,6 @@
 #include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/WideString.h"
-#include "poidata/users/UserRecord.h"
 
 namespace navserv {
 namespace {
@@ -14,7 +13,7 @@ using Operation = ContactOperation;
 constexpr int32_t kFirstId = 1001;
 constexpr int32_t kPlainText = 20;
 
-// As much of a login as a packet's head tells.
+// Shortens a login to what a packet's header can carry.
 std::u16string IdentityOf(std::u16string_view login) {
   std::u16string identity(login);
   std::erase(identity, u'-');
@@ -52,7 +51,7 @@ People::User* People::OtherParty(const OnlineMessage& message) {
   return login ? &Named(*login) : nullptr;
 }
 
-// A reply goes to the name that the sender saw: that of a contact, or a login.
+// A reply is addressed to the name that its writer saw, which is the name of a contact or a login.
 std::vector<People::User*> People::Recipients(const User& sender, const OnlineMessage& message) {
   std::vector<User*> recipients;
   for (const int32_t id : RecordsOf<int32_t>(message.Array(kUser, sizeof(int32_t)).value_or(ByteSpan()))) {

@@ -1,25 +1,26 @@
-// The users of the community: their contacts, what they allow each other, where they are, and their mail.
+// Keeps the users of the community: their contacts, permissions, positions and mail.
 //
-// A user exists from the first time that their login is named. A position is told only to those whom its owner has granted
-// that. One thread at a time.
+// A user is created when their login is first named. A position is sent only to those whom its owner has granted
+// permission. Only one thread at a time may call it.
 #pragma once
 
 #include <deque>
 #include <map>
 
 #include "navserv/community/PlayedFriend.h"
+#include "poidata/users/UserRecord.h"
 
 namespace navserv {
 
 class People {
 public:
-  // Makes the friends that the server plays known to the visitor.
+  // Adds the simulated friends to the visitor's contacts, once.
   void Welcome(const Visit& visit, std::span<const Row> friends);
   void Handle(Visit& visit, const OnlineMessage& message);
   // Adds the positions of the visitor's contacts to the answer.
   void TellPositions(Visit& visit);
 
-  // What waits for this user.
+  // Returns the messages that wait for this user.
   std::vector<Bytes>& Mailbox(std::u16string_view login) { return Named(login).mailbox; }
   bool IsSameUser(std::u16string_view a, std::u16string_view b) { return &Named(a) == &Named(b); }
 
@@ -27,7 +28,7 @@ private:
   struct Contact {
     std::u16string name;
     bool isWoman = false;
-    int32_t wanted = 3;
+    int32_t wanted = kPermitAll;  // These are the permissions that the user asks of the contact.
   };
   struct Report {
     GeoPoint point;
@@ -63,7 +64,7 @@ private:
   void Deliver(User& from, User& to, std::u16string_view text, int32_t kind);
   static OutgoingMessage ContactRecord(const User& me, const User& other);
 
-  std::deque<User> users_;  // in the order of their ids
+  std::deque<User> users_;  // The users are in the order of their ids.
 };
 
 }  // namespace navserv

@@ -1,4 +1,4 @@
-// A user whom the server plays: everybody's friend, who drives the same round for ever and answers messages.
+// A simulated user, who is everybody's friend, drives the same round for ever and answers messages.
 #pragma once
 
 #include "navserv/community/Visit.h"
@@ -6,17 +6,18 @@
 namespace navserv {
 
 struct PlayedFriend {
-  // login|name|1 for a woman|answer|invitation|name of the meeting place|km/h|latitude|longitude|latitude|longitude...
+  // The row is: login|name|1 for a woman|answer|invitation|meeting place|km/h|latitude|longitude|latitude|longitude...
   explicit PlayedFriend(const Row& row);
 
-  // The round leads from the last point back to the first. Unset without points.
+  // The round is closed from its last point to its first. The position is unset when the round has no points.
   GeoPoint PositionAt(int64_t unixSeconds) const;
 
   std::u16string login;
   std::u16string name;
   bool isWoman;
-  std::u16string answer;      // to the first of two messages
-  std::u16string invitation;  // to the second: it comes with a route to the start of the round
+  std::u16string answer;  // This is the reply to every odd message.
+  // This is the reply to every even message. It comes with a route to the start of the round.
+  std::u16string invitation;
   std::u16string meetingPlace;
   int32_t speedKmh;
   std::vector<GeoPoint> round;

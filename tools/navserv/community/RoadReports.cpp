@@ -12,7 +12,7 @@ using enum FieldId;
 constexpr int64_t kLifeSeconds = 3600;
 constexpr double kAreaRadiusM = 100'000;
 
-// The reports of one kind, which follow those of the group before.
+// A group describes a run of reports of one kind. The runs follow one another in the order of the groups.
 struct Group {
   uint8_t unused1 = 0;
   uint8_t kind = 0;
@@ -47,7 +47,7 @@ void RoadReports::Handle(Visit& visit, const OnlineMessage& message) {
   if (message.code == MessageCode::kTextDPoi) visit.Answer(Texts(message));
 }
 
-// In the order of their kinds.
+// Returns the current reports near a point, sorted by kind.
 std::vector<RoadReports::Report> RoadReports::Around(GeoPoint centre) {
   const int64_t now = TimeNow();
   std::erase_if(reported_, [&](const Report& report) { return now - report.time > kLifeSeconds; });
@@ -84,7 +84,7 @@ OutgoingMessage RoadReports::Texts(const OnlineMessage& request) {
     records.WriteValue(static_cast<uint32_t>(report.time));
     records.WriteText(report.text);
   }
-  MemoryByteStream blob;  // an array of one element, which is all records
+  MemoryByteStream blob;  // The blob has the form of an array whose only element is all the records.
   blob.WriteValue(records.Size());
   blob.WriteValue(uint32_t{1});
   blob.Write(records.Bytes().data(), records.Size());

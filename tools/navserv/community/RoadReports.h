@@ -1,4 +1,5 @@
-// What drivers report from the road. A report is told to all who ask about its area, for an hour. One thread at a time.
+// Keeps the events that drivers report from the road. A report is sent for an hour to all who ask about its area. Only
+// one thread at a time may call it.
 #pragma once
 
 #include "navserv/community/Visit.h"

@@ -1,4 +1,5 @@
-// What the parts of the community's server share: one client's visit, and the tables that they answer from.
+// Declares what the parts of the community server share: one client's exchange, and the text tables that they answer
+// from.
 #pragma once
 
 #include <filesystem>
@@ -8,10 +9,10 @@
 
 namespace navserv {
 
-// One exchange: who has come, on which channel, and what they will be answered.
+// One exchange with a client: its login, its channel, and the messages of the reply.
 struct Visit {
   std::u16string login;
-  std::string channel;  // its role, such as "moni"
+  std::string channel;  // This is the role of the service, such as "moni".
   std::vector<Bytes> answers = {};
 
   void Answer(const OutgoingMessage& message) { answers.push_back(message.Encode()); }
@@ -32,7 +33,7 @@ private:
   std::vector<std::string> fields_;
 };
 
-// Without empty lines and those that begin with '#'. A missing file has no rows.
+// Skips empty lines and those that begin with '#'. A missing file has no rows.
 std::vector<Row> ReadTable(const std::filesystem::path& path);
 // Separators and line breaks in the fields become blanks.
 void AppendRow(const std::filesystem::path& path, std::initializer_list<std::u16string> fields);

@@ -1,4 +1,4 @@
-// The seven channels of the community. They share one state, so what one program sends reaches the others.
+// Serves the seven channels of the community. They share one state, so what one program sends reaches the others.
 #include <cstring>
 #include <mutex>
 #include <utility>
@@ -37,12 +37,12 @@ public:
   void Serve(Connection& client, const std::string& channel);
 
 private:
-  // Answers the user's mail, which has left their mailbox.
+  // Handles the packet's messages. Returns the user's mail, which it has taken out of the mailbox.
   std::vector<Bytes> Answer(Visit& visit, ByteSpan packet);
   void PostCue(std::u16string_view login);
 
   const fs::path folder_;
-  std::mutex mutex_;  // guards what follows; it isn't held while a client is read or written
+  std::mutex mutex_;  // It guards the members below, and isn't held while a client is read or written.
   People people_;
   RoadReports reports_;
 };
@@ -66,7 +66,7 @@ void Community::Serve(Connection& client, const std::string& channel) {
   }
 }
 
-// Mail goes with any answer: a client visits the channel of messages only when it has something to say.
+// Mail is attached to every reply, because a client uses the message channel only when it has something to send.
 std::vector<Bytes> Community::Answer(Visit& visit, ByteSpan packet) {
   std::lock_guard lock(mutex_);
   people_.Welcome(visit, ReadTable(folder_ / "friends.txt"));
@@ -80,6 +80,7 @@ std::vector<Bytes> Community::Answer(Visit& visit, ByteSpan packet) {
   return std::exchange(people_.Mailbox(visit.login), {});
 }
 
+// Moves the messages of cue.bin, a packet that a test has prepared, into the mailbox of the user whom its header names.
 void Community::PostCue(std::u16string_view login) {
   constexpr size_t kHeadSize = 52;
   const std::optional<Bytes> cue = ReadFile(folder_ / "cue.bin");

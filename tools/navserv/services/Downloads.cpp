@@ -1,4 +1,4 @@
-// The catalog, and the download of its items.
+// Serves the catalog of downloads and its items.
 #include <fstream>
 #include <sstream>
 
@@ -15,7 +15,7 @@ constexpr uint32_t kMaps = 4;
 constexpr uint16_t kNoSuchItem = 10;
 
 struct Item {
-  uint32_t number = 0;  // its line in the list, from 1
+  uint32_t number = 0;  // This is the item's line in the list, counted from 1.
   uint32_t kind = 0;
   uint32_t mapId = 0;
   uint32_t version = 0;
@@ -59,7 +59,8 @@ void ServeCatalog(Connection& client, const fs::path& folder) {
   catalog.WriteValue(static_cast<uint32_t>(items.size()));
   for (const Item& item : items) {
     std::error_code missing;
-    WriteItem(catalog, item, static_cast<uint32_t>(fs::file_size(folder / item.file, missing)));
+    const uintmax_t size = fs::file_size(folder / item.file, missing);
+    WriteItem(catalog, item, missing ? 0 : static_cast<uint32_t>(size));
   }
   client.Accept();
   client.WriteBlock(catalog.Bytes());

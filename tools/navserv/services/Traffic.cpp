@@ -1,4 +1,4 @@
-// Jams and road updates for the program, and the program's own passages.
+// Serves jams and road updates to the program, and takes the passages that it uploads.
 #include <lzf.h>
 
 #include <fstream>
@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// What the client asks of one of its charts.
+// The client sends one such request for each of its charts.
 struct Wish {
   enum : uint32_t { kJams = 1, kUpdates = 2 };
   uint32_t index = 0;
@@ -25,7 +25,7 @@ struct Wish {
   uint32_t updateVersion = 0;
 };
 
-constexpr uint8_t kYardSpeedKmh = 10;  // what a chunk's format byte means to the routers
+constexpr uint8_t kYardSpeedKmh = 10;  // The routers read the first byte of a chunk as the speed in yards.
 
 enum Type : uint32_t { kJams, kUpdate };
 enum Variant : uint32_t { kSnapshot, kRecords };
@@ -35,7 +35,7 @@ std::vector<Wish> ReadWishes(const Bytes& block) {
   std::vector<Wish> wishes;
   for (uint32_t index = 0, count = list.Get<uint32_t>(); index < count; ++index) {
     Wish wish{.index = index, .mapId = list.Get<uint32_t>()};
-    list.Get<std::array<uint32_t, 3>>();  // the chart's versions, its stamp and a zero
+    list.Get<std::array<uint32_t, 3>>();  // This skips the chart's versions, its stamp and a zero.
     list.ReadValue(wish.flags);
     if (wish.flags & Wish::kJams) list.Get<uint32_t>();
     if (wish.flags & Wish::kUpdates) list.ReadValue(wish.updateVersion);
@@ -45,7 +45,7 @@ std::vector<Wish> ReadWishes(const Bytes& block) {
   return wishes;
 }
 
-// Empty when that gains nothing.
+// Compresses the data. The result is empty when compression gains nothing.
 Bytes Packed(const Bytes& data) {
   Bytes packed(data.size());
   const auto size = static_cast<unsigned>(data.size());
@@ -53,7 +53,7 @@ Bytes Packed(const Bytes& data) {
   return packed;
 }
 
-// Always whole data, which a base equal to the version says.
+// The server never sends differences. It says so with a base version that equals the version.
 void WriteChunk(Connection& client, const Wish& wish, Type type, uint32_t version, Variant variant, const Bytes& data) {
   const Bytes packed = type == kJams ? Packed(data) : Bytes();
   const Bytes& payload = packed.empty() ? data : packed;
@@ -99,7 +99,7 @@ void ServeJams(Connection& client, const fs::path& folder) {
   client.WriteWord(0);
 }
 
-// A line for each: map id, way, and the times at which it was entered and left.
+// Appends a line for each passage: the map id, the way, and the times at which the car entered and left it.
 void TakePassages(Connection& client, const fs::path& folder) {
   client.ReadRequest();
   const Bytes block = client.ReadBlock();

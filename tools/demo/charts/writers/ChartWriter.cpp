@@ -19,7 +19,7 @@ void Extend(MapRect& rect, const MapRect& by) {
 
 ChartWriter::ChartWriter(std::u16string_view path, const MapRect& bounds, MapPoint centre)
     : file_(path), bounds_(bounds), values_(kChartValueCount, kNoValue) {
-  AddText("");  // the layer's name
+  AddText("");  // Text 0 is the layer's name.
   Set(ChartNumber::kWest, static_cast<uint32_t>(bounds.left));
   Set(ChartNumber::kSouth, static_cast<uint32_t>(bounds.top));
   Set(ChartNumber::kEast, static_cast<uint32_t>(bounds.right));

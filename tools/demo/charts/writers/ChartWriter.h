@@ -1,7 +1,7 @@
 // Writes a chart file (mapdata/ChartFormat.h).
 //
-// Members go to the file as they come, so that only one has to be in memory. Drawn sheets come in groups, those of a group
-// one after another.
+// Members are written as they are added, so that only one has to be in memory. The sheets that are drawn belong to
+// groups, and those of one group must be added together.
 #pragma once
 
 #include <string>
@@ -32,11 +32,11 @@ public:
 
   void BeginGroup(const ChartGroupStyle& style);
   void AddSheet(std::string_view name, const MapRect& rect, const std::vector<uint8_t>& bytes);
-  // Not drawn: found by the name that a header value gives.
+  // Adds a member that is not drawn. The reader finds it by the name in this header value.
   void AddMember(ChartText value, std::string_view name, const std::vector<uint8_t>& bytes);
 
   // False when anything couldn't be written; then there is no chart.
-  bool Finish();
+  [[nodiscard]] bool Finish();
 
 private:
   uint32_t AddText(std::string_view text);

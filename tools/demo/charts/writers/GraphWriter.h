@@ -21,17 +21,17 @@ public:
   using Bytes = std::vector<uint8_t>;
 
   struct Road {
-    uint32_t from = 0;  // junctions, by any numbers
+    uint32_t from = 0;  // Junctions may have any numbers.
     uint32_t to = 0;
-    uint8_t speedKmh = 50;  // 0: not in this direction
+    uint8_t speedKmh = 50;  // 0 closes the road in this direction.
     uint8_t speedBackKmh = 50;
-    uint8_t flags = 0;  // RoadSpeeds'
+    uint8_t flags = 0;  // These are flags of RoadSpeeds.
     RoadKind kind = RoadKind::kUsual;
     uint32_t category = 4;
     uint32_t street = 0;
   };
 
-  // Answers the element. The points are the road sheet's, with both ends.
+  // Returns the road's element number. The points are those of the road sheet, with both ends.
   uint32_t AddRoad(const Road& road, std::span<const PlanePoint> points) {
     const uint32_t element = static_cast<uint32_t>(roads_.size());
     roads_.push_back(
@@ -43,7 +43,7 @@ public:
     junctions_[road.to].push_back(-static_cast<int32_t>(element));
     return element;
   }
-  // From one element to another, wherever they meet.
+  // Forbids the turn from one element into the other, wherever they meet.
   void ForbidTurn(uint32_t from, uint32_t to) { forbidden_.emplace(from, to); }
 
   uint32_t ElementCount() const { return static_cast<uint32_t>(roads_.size()); }
@@ -95,7 +95,7 @@ private:
   struct Element {
     Road road;
     uint32_t length = 1;
-    double startBearing = 0;  // radians, any sense will do
+    double startBearing = 0;  // Bearings are in radians. Only their differences matter.
     double endBearing = 0;
   };
 
@@ -119,7 +119,7 @@ private:
     return way > 0 ? roads_[way].endBearing : roads_[-way].startBearing + std::numbers::pi;
   }
 
-  // To every way that leaves the junction where this one ends, but for the way back.
+  // Links a way to every way that leaves the junction at its end, except the way back.
   void AddLinks(int32_t way, std::vector<RoadLink>& links) const {
     const uint32_t junction = way > 0 ? roads_[way].road.to : roads_[-way].road.from;
     for (const int32_t next : junctions_[junction]) {
@@ -139,8 +139,8 @@ private:
     bytes.insert(bytes.end(), data, data + records.size_bytes());
   }
 
-  std::vector<Element> roads_ = {Element{.road = {.speedKmh = 0, .speedBackKmh = 0}}};  // element 0 is none
-  std::vector<std::vector<int32_t>> junctions_;                                         // the ways that leave each
+  std::vector<Element> roads_ = {Element{.road = {.speedKmh = 0, .speedBackKmh = 0}}};  // Element 0 is not used.
+  std::vector<std::vector<int32_t>> junctions_;  // Each lists the ways that leave it.
   std::set<std::pair<uint32_t, uint32_t>> forbidden_;
 };
 

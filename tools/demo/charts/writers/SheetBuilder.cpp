@@ -53,7 +53,7 @@ void SheetBuilder::AddGeometry(std::span<const GeoPoint> line, std::span<const i
   Geometry geometry = {static_cast<uint32_t>(points_.size()), 0, {}};
   for (size_t i = 0; i < line.size(); ++i) {
     const PlanePoint p = ToPlane(line[i]);
-    // Points that the sheet can't tell apart are one, but a line has two ends.
+    // Consecutive points that round to the same coordinates are merged, but a line keeps at least two.
     if (i >= 2 && points_.back() == p) continue;
     points_.push_back(p);
     if (!heights.empty()) geometry.heights.push_back(heights[i]);

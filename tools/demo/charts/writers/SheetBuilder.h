@@ -1,6 +1,6 @@
 // Collects the objects of a chart sheet; the writer of a format turns them into its bytes.
 //
-// Objects and their lines are numbered in the order in which they come, the lines of all objects through.
+// Objects are numbered in the order in which they are added. So are their lines, in one sequence over all objects.
 #pragma once
 
 #include <span>
@@ -26,13 +26,14 @@ struct ObjectValue {
 
 class SheetBuilder {
 public:
-  // Points are kept to a tenth of a metre, or to as many times that as the factor says.
+  // Points are rounded to `coarseness` tenths of a metre.
   explicit SheetBuilder(GeoPoint centre, uint32_t coarseness = 1);
   virtual ~SheetBuilder() = default;
 
   uint32_t ObjectCount() const { return static_cast<uint32_t>(objects_.size()); }
 
-  // Object 0 and its line, which are none. A road sheet begins with it; in format B every sheet has it already.
+  // Adds the unused object 0 and its line, with which a road sheet must begin. In format B every sheet has them
+  // already.
   void AddPlaceholder();
   void AddPoint(uint16_t objectClass, std::span<const ObjectValue> values, GeoPoint point);
   // The heights, if there are any, are tenths of a metre, one for each point.
@@ -41,34 +42,34 @@ public:
   // Rings needn't repeat their first point. The first is the outer one, the others are holes.
   void AddArea(uint16_t objectClass, std::span<const ObjectValue> values, std::span<const std::vector<GeoPoint>> rings);
 
-  // A line as the sheet has it.
+  // Returns a line in the sheet's coordinates.
   std::span<const PlanePoint> PointsOf(uint32_t geometry) const;
   double MetresPerUnit() const { return camera_.Plane().scale / camera_.Plane().unitsPerMetre; }
 
-  // The sheet's bytes. Nothing can be added any more.
+  // Returns the sheet's bytes. Nothing may be added afterwards.
   virtual std::vector<uint8_t> Finish() = 0;
 
 protected:
   static constexpr uint32_t kUnitsPerMm = 100;
 
   struct Geometry {
-    uint32_t first;  // in points_
+    uint32_t first;  // This is an index into points_.
     uint32_t count;
     std::vector<int16_t> heights;
   };
   struct Object {
-    uint8_t kind;    // SheetObjectRecord's
-    uint32_t first;  // geometry, or the point's place in points_
+    uint8_t kind;    // This is a kind of SheetObjectRecord.
+    uint32_t first;  // This is the index of its first geometry, or of its point in points_.
     uint32_t count;
     uint32_t attributes;
   };
 
-  // Answers the number by which an object names them.
+  // Stores the attributes, and returns the number by which an object refers to them.
   virtual uint32_t AddAttributes(uint16_t objectClass, std::span<const ObjectValue> values) = 0;
   MapRect Extent() const;
 
   TrCamera camera_;
-  int32_t unitMask_ = -1;  // the bits of a coordinate that the format keeps
+  int32_t unitMask_ = -1;  // The format keeps these bits of a coordinate.
   std::vector<PlanePoint> points_;
   std::vector<Geometry> geometries_;
   std::vector<Object> objects_;

@@ -8,7 +8,7 @@ namespace demo {
 
 namespace {
 
-// Sheets name places in their tables with so many bits.
+// Throws when an index doesn't fit the field that the format has for it.
 uint32_t Checked(size_t value, uint32_t end) {
   if (value >= end) throw std::length_error("A sheet of the demo country is too large.");
   return static_cast<uint32_t>(value);
@@ -28,7 +28,7 @@ void AppendStep(std::vector<uint8_t>& stream, uint32_t from, uint32_t to) {
   }
 }
 
-// The tables, one after another behind the header.
+// Assembles a sheet's block: the header, and then the tables one after another.
 class Block {
 public:
   explicit Block(const SheetBlockHeader& header) : bytes_(sizeof header + sizeof tables) {
@@ -49,6 +49,44 @@ public:
 private:
   std::vector<uint8_t> bytes_;
 };
+
+// Stores points relative to the corner of the sheet's extent. Equal end points are stored once.
+class PointTable {
+public:
+  explicit PointTable(const MapRect& extent) : extent_(extent) {}
+
+  SheetPoint24 Stored(PlanePoint point) const {
+    return {ToUint24(static_cast<uint32_t>(point.x - extent_.left)),
+            ToUint24(static_cast<uint32_t>(point.y - extent_.top))};
+  }
+  uint32_t IndexOf(PlanePoint point) {
+    const uint64_t key = uint64_t{static_cast<uint32_t>(point.x)} << 32 | static_cast<uint32_t>(point.y);
+    const auto [place, isNew] = indices_.try_emplace(key, static_cast<uint32_t>(points_.size()));
+    if (isNew) points_.push_back(Stored(point));
+    return Checked(place->second, SheetGeometryRecord::kIndexMask);
+  }
+  const std::vector<SheetPoint24>& Points() const { return points_; }
+
+private:
+  const MapRect extent_;
+  std::vector<SheetPoint24> points_;
+  std::unordered_map<uint64_t, uint32_t> indices_;
+};
+
+// Appends the count of a line's inner points, in one byte or two, and then the step to each of them.
+void AppendInnerPoints(std::vector<uint8_t>& stream, std::span<const PlanePoint> points, const PointTable& table) {
+  const uint32_t count = Checked(points.size() - 2, 1 << 15);
+  if (count <= INT8_MAX) {
+    stream.push_back(static_cast<uint8_t>(count * 2));
+  } else {
+    AppendRecord(stream, Uint16(count * 2 + 1));
+  }
+  for (size_t i = 1; i + 1 < points.size(); ++i) {
+    const SheetPoint24 from = table.Stored(points[i - 1]), to = table.Stored(points[i]);
+    AppendStep(stream, from.x.Get(), to.x.Get());
+    AppendStep(stream, from.y.Get(), to.y.Get());
+  }
+}
 
 }  // namespace
 
@@ -106,83 +144,60 @@ MapRect SheetWriterA::BoundsOf(const Object& object) const {
   return bounds;
 }
 
-std::vector<uint8_t> SheetWriterA::Finish() {
-  const MapRect extent = Extent();
-  const auto stored = [&](PlanePoint point) {
-    return SheetPoint24{ToUint24(static_cast<uint32_t>(point.x - extent.left)),
-                        ToUint24(static_cast<uint32_t>(point.y - extent.top))};
-  };
-
-  std::vector<SheetPoint24> ends;
-  std::unordered_map<uint64_t, uint32_t> endPlaces;
-  const auto endAt = [&](PlanePoint point) {
-    const uint64_t key = uint64_t{static_cast<uint32_t>(point.x)} << 32 | static_cast<uint32_t>(point.y);
-    const auto [place, isNew] = endPlaces.try_emplace(key, static_cast<uint32_t>(ends.size()));
-    if (isNew) ends.push_back(stored(point));
-    return Checked(place->second, SheetGeometryRecord::kIndexMask);
-  };
-
-  std::vector<uint8_t> streams;
-  std::vector<SheetGeometryRecord> geometries;
-  std::vector<Uint16> heights;
+struct SheetWriterA::Tables {
+  PointTable ends;
+  std::vector<uint8_t> streams = {};
+  std::vector<SheetGeometryRecord> geometries = {};
+  std::vector<Uint16> heights = {};
+  std::vector<SheetObjectRecord> objects = {};
+  std::vector<Uint24> parts = {};
   int16_t highest = 0;
   uint32_t maxPoints = 2;
-  for (const Geometry& geometry : geometries_) {
-    const std::span<const PlanePoint> points(points_.data() + geometry.first, geometry.count);
-    uint32_t start = endAt(points.front());
-    const uint32_t end = endAt(points.back());
-    if (!geometry.heights.empty()) {
-      const uint32_t place = Checked(heights.size(), SheetGeometryRecord::kIndexMask);
-      heights.insert(heights.end(), {Uint16(start), Uint16(start >> 16)});
-      for (const int16_t height : geometry.heights) heights.emplace_back(height);
-      highest = std::max(highest, std::ranges::max(geometry.heights));
-      start = place | SheetGeometryRecord::kHasHeights;
+};
+
+void SheetWriterA::Encode(const Geometry& geometry, Tables& tables) const {
+  const std::span<const PlanePoint> points(points_.data() + geometry.first, geometry.count);
+  uint32_t start = tables.ends.IndexOf(points.front());
+  const uint32_t end = tables.ends.IndexOf(points.back());
+  if (!geometry.heights.empty()) {
+    const uint32_t place = Checked(tables.heights.size(), SheetGeometryRecord::kIndexMask);
+    tables.heights.insert(tables.heights.end(), {Uint16(start), Uint16(start >> 16)});
+    for (const int16_t height : geometry.heights) tables.heights.emplace_back(height);
+    tables.highest = std::max(tables.highest, std::ranges::max(geometry.heights));
+    start = place | SheetGeometryRecord::kHasHeights;
+  }
+  tables.maxPoints = std::max(tables.maxPoints, geometry.count);
+  if (geometry.count == 2) return tables.geometries.push_back({Uint24(start), Uint24(end)});
+  tables.geometries.push_back({Uint24(start | SheetGeometryRecord::kHasStream), ToUint24(tables.streams.size())});
+  AppendRecord(tables.streams, Uint24(end));
+  AppendInnerPoints(tables.streams, points, tables.ends);
+}
+
+void SheetWriterA::Encode(const Object& object, Tables& tables) const {
+  SheetObjectRecord record;
+  record.kind = object.kind;
+  record.attributes = ToUint24(object.attributes);
+  if (object.kind == SheetObjectRecord::kPoint) {
+    record.place = Uint24(tables.ends.IndexOf(points_[object.first]));
+  } else if (object.kind != SheetObjectRecord::kNone) {
+    record.kind |= SheetObjectRecord::kHasRect;
+    if (!geometries_[object.first].heights.empty()) record.kind |= SheetObjectRecord::kHasHeights;
+    record.partCount = Uint16(Checked(object.count, 1 << 16));
+    record.place = ToUint24(tables.parts.size());
+    const MapRect bounds = BoundsOf(object);
+    for (const PlanePoint corner : {PlanePoint{bounds.left, bounds.top}, {bounds.right, bounds.bottom}}) {
+      const SheetPoint24 stored = tables.ends.Stored(corner);
+      tables.parts.insert(tables.parts.end(), {stored.x, stored.y});
     }
-    maxPoints = std::max(maxPoints, geometry.count);
-    if (geometry.count == 2) {
-      geometries.push_back({Uint24(start), Uint24(end)});
-      continue;
-    }
-    geometries.push_back({Uint24(start | SheetGeometryRecord::kHasStream), ToUint24(streams.size())});
-    AppendRecord(streams, Uint24(end));
-    const uint32_t between = Checked(geometry.count - 2, 0x8000);
-    if (between <= 127) {
-      streams.push_back(static_cast<uint8_t>(between * 2));
-    } else {
-      AppendRecord(streams, Uint16(between * 2 + 1));
-    }
-    for (uint32_t i = 1; i + 1 < geometry.count; ++i) {
-      const SheetPoint24 from = stored(points[i - 1]), to = stored(points[i]);
-      AppendStep(streams, from.x.Get(), to.x.Get());
-      AppendStep(streams, from.y.Get(), to.y.Get());
+    for (uint32_t i = 0; i < object.count; ++i) {
+      const uint32_t geometry = Checked(object.first + i, SheetPart::kMaxGeometries);
+      tables.parts.push_back(SheetPart::Make(geometry, SheetPart::kBeginsRing));
     }
   }
+  tables.objects.push_back(record);
+}
 
-  std::vector<SheetObjectRecord> objects;
-  std::vector<Uint24> parts;
-  for (const Object& object : objects_) {
-    SheetObjectRecord record;
-    record.kind = object.kind;
-    record.attributes = ToUint24(object.attributes);
-    if (object.kind == SheetObjectRecord::kPoint) {
-      record.place = Uint24(endAt(points_[object.first]));
-    } else if (object.kind != SheetObjectRecord::kNone) {
-      record.kind |= SheetObjectRecord::kHasRect;
-      if (!geometries_[object.first].heights.empty()) record.kind |= SheetObjectRecord::kHasHeights;
-      record.partCount = Uint16(Checked(object.count, 0x10000));
-      record.place = ToUint24(parts.size());
-      const MapRect bounds = BoundsOf(object);
-      for (const PlanePoint corner : {PlanePoint{bounds.left, bounds.top}, {bounds.right, bounds.bottom}}) {
-        parts.push_back(stored(corner).x);
-        parts.push_back(stored(corner).y);
-      }
-      for (uint32_t i = 0; i < object.count; ++i) {
-        parts.push_back(SheetPart::Make(Checked(object.first + i, SheetPart::kMaxGeometries), SheetPart::kBeginsRing));
-      }
-    }
-    objects.push_back(record);
-  }
-
+SheetBlockHeader SheetWriterA::MakeHeader(const MapRect& extent, const Tables& tables) const {
   const SheetPlane& plane = camera_.Plane();
   SheetBlockHeader header;
   header.info.lon = plane.lon;
@@ -194,20 +209,28 @@ std::vector<uint8_t> SheetWriterA::Finish() {
   header.info.extent = extent;
   header.info.originX = extent.left;
   header.info.originY = extent.top;
-  header.info.objectCount = static_cast<uint32_t>(objects.size());
-  header.info.geometryCount = static_cast<uint32_t>(geometries.size());
-  header.info.highest = highest;
+  header.info.objectCount = static_cast<uint32_t>(tables.objects.size());
+  header.info.geometryCount = static_cast<uint32_t>(tables.geometries.size());
+  header.info.highest = tables.highest;
   header.info.textUnits = textUnits_ + 1;
-  header.info.maxPoints = maxPoints;
+  header.info.maxPoints = tables.maxPoints;
+  return header;
+}
 
-  Block block(header);
-  block.Add(block.tables.objects, objects);
-  block.Add(block.tables.parts, parts);
-  block.Add(block.tables.geometries, geometries);
-  block.Add(block.tables.points, ends);
-  block.Add(block.tables.streams, streams);
+std::vector<uint8_t> SheetWriterA::Finish() {
+  const MapRect extent = Extent();
+  Tables tables{PointTable(extent)};
+  for (const Geometry& geometry : geometries_) Encode(geometry, tables);
+  for (const Object& object : objects_) Encode(object, tables);
+
+  Block block(MakeHeader(extent, tables));
+  block.Add(block.tables.objects, tables.objects);
+  block.Add(block.tables.parts, tables.parts);
+  block.Add(block.tables.geometries, tables.geometries);
+  block.Add(block.tables.points, tables.ends.Points());
+  block.Add(block.tables.streams, tables.streams);
   block.Add(block.tables.attributes, attributes_);
-  block.Add(block.tables.geometryAttributes, heights);
+  block.Add(block.tables.geometryAttributes, tables.heights);
   block.Add(block.tables.alphabet, alphabet_);
   block.Add(block.tables.texts, texts_);
   return block.Finish();

@@ -16,9 +16,14 @@ public:
   std::vector<uint8_t> Finish() override;
 
 private:
+  struct Tables;
+
   uint32_t AddAttributes(uint16_t objectClass, std::span<const ObjectValue> values) override;
   uint32_t AddText(std::u16string_view text);
   MapRect BoundsOf(const Object& object) const;
+  void Encode(const Geometry& geometry, Tables& tables) const;
+  void Encode(const Object& object, Tables& tables) const;
+  SheetBlockHeader MakeHeader(const MapRect& extent, const Tables& tables) const;
 
   std::vector<uint8_t> attributes_;
   std::vector<uint8_t> texts_;

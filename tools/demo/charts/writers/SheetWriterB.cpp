@@ -9,7 +9,7 @@
 namespace demo {
 
 SheetWriterB::SheetWriterB(GeoPoint centre, uint32_t coarseness) : SheetBuilder(centre, coarseness) {
-  unitMask_ = ~1;  // the reader drops the lowest bit of every coordinate
+  unitMask_ = ~1;  // The reader drops the lowest bit of every coordinate.
   AddPlaceholder();
 }
 
@@ -64,6 +64,7 @@ void SheetWriterB::PutGeometry(uint32_t geometry) {
   for (const PlanePoint point : points) AppendRecord(bytes_, point);
   if (count <= 2) return;
 
+  // A longer line is followed by the indices of its four outermost points, in 4, 8 or 16 bits each.
   const auto [left, right] = std::ranges::minmax_element(points, {}, &PlanePoint::x);
   const auto [top, bottom] = std::ranges::minmax_element(points, {}, &PlanePoint::y);
   const size_t size = sheetb::OutermostSize(count);
@@ -124,16 +125,16 @@ std::vector<uint8_t> SheetWriterB::Finish() {
   AppendRecord(bytes_, sheetb::Header{.extensions = hasHeights ? sheetb::Header::kWithExtensions : uint16_t{0}});
   mask_ = static_cast<uint32_t>(points_.size()) & 0xFFFFFF;
   AppendRecord(bytes_, Uint24(mask_ ^ sheetb::kPlainMask));
-  PutCount(0);  // doubles
+  PutCount(0);  // There are no doubles.
   AppendRecord(bytes_, static_cast<uint32_t>(texts_.size()) ^ mask_);
   AppendRecords(bytes_, texts_);
-  PutCount(0);  // bytes of texts
+  PutCount(0);  // There are no 8-bit texts.
   PutPlane();
   PutCount(sharedPoints.size() + 1);
   AppendRecords(bytes_, sharedPoints);
   PutCount(geometries_.size());
   for (uint32_t i = 1; i < geometries_.size(); ++i) PutGeometry(i);
-  PutCount(1);  // no collections
+  PutCount(1);  // There are no collections.
   PutCount(multipartCount);
   AppendRecords(bytes_, multiparts);
   PutCount(recordNumbers_.size());

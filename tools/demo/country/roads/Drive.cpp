@@ -11,8 +11,8 @@ namespace demo {
 
 namespace {
 
-constexpr double kAcceleration = 1.5;  // metres a second each second, also for braking and in bends
-constexpr double kSlowest = 3.5;       // metres a second
+constexpr double kAcceleration = 1.5;  // It is in m/s², and also holds for braking and in bends.
+constexpr double kSlowest = 3.5;       // This is the least speed in a bend, in m/s.
 
 template <class... Values>
 std::string Printed(const char* format, Values... values) {
@@ -27,9 +27,9 @@ std::string DegreesAndMinutes(double degrees, int digits, const char* signs) {
                  signs[degrees < 0]);
 }
 
-// The speed at each point of the line from which the car can still brake for all that follows.
+// Returns, for each point of the line, the highest speed from which the car can still brake for all that follows.
 std::vector<double> SafeSpeeds(std::span<const Vec> line, std::span<const double> limitsKmh) {
-  constexpr double kCornerM = 12;  // over which a bend is driven
+  constexpr double kCornerM = 12;  // A bend is driven over this length.
   std::vector<double> speeds(line.size());
   for (size_t i = line.size() - 1; i-- > 1;) {
     const Vec in = line[i] - line[i - 1], out = line[i + 1] - line[i];
@@ -57,7 +57,7 @@ bool MayTurn(const Region& region, uint32_t from, uint32_t to) {
   return to / 2 != from / 2 && !(to & 1 && region.roads[to / 2].isOneWay) && std::ranges::none_of(region.bans, forbids);
 }
 
-// Extends a path by the quickest way to a junction. Roads are known by the end at which they are entered.
+// Extends a path by the quickest way to a junction (Dijkstra). The path lists the ends at which roads are entered.
 void DriveTo(const Region& region, uint32_t goal, std::vector<uint32_t>& path) {
   const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
   std::vector<uint32_t> before(2 * region.roads.size(), kNone);

@@ -1,4 +1,4 @@
-// A car that drives along a line as a careful driver would, and what a GPS receiver in it would send.
+// Simulates a car that drives carefully along a line, and writes the sentences that a GPS receiver in it would send.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace demo {
 
-// Where the car is at one moment.
+// The state of the car at one moment.
 struct CarState {
   Vec at;
   double along = 0;  // metres from the line's start
@@ -15,21 +15,22 @@ struct CarState {
   double courseDeg = 0;
 };
 
-// From a standstill to a standstill, slowing down for bends. There is a speed limit for each point, which holds from there on.
+// Drives from a standstill to a standstill, slowing down for bends. Each point has a speed limit, which holds from
+// there on.
 std::vector<CarState> DriveAlong(std::span<const Vec> line, std::span<const double> limitsKmh, double stepSec = 1);
 
-// Past the sights of the region's main town and back to its centre.
+// Drives a round through the capital and back to its centre.
 std::vector<CarState> DriveRound(const Region& region);
 
-// A sentence with '$', checksum and line end around the text.
+// Wraps the text in '$', a checksum and a line end.
 std::string NmeaSentence(const std::string& text);
-// GGA, GSA and RMC of one fix.
+// Returns the GGA, GSA and RMC sentences of one fix.
 std::string NmeaFix(GeoPoint position, double speedKmh, double courseDeg, int64_t unixMs);
 
-// A round through the capital and its outskirts, in NMEA. Each second fills the 480 bytes that a port at 4800 baud carries in
-// that time, so that the recording plays at the car's own pace.
+// Returns that round in NMEA. Each second is padded to the 480 bytes that a port at 4800 baud carries in that time, so
+// that the recording plays at the car's own pace.
 std::string RecordDrive(const Country& country);
-// The same for a minute in which the car stands in a street near the capital's centre.
+// Does the same for a minute in which the car stands in a street near the capital's centre.
 std::string RecordStanding(const Country& country);
 
 }  // namespace demo

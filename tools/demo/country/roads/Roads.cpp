@@ -4,18 +4,19 @@
 #include <iterator>
 #include <map>
 
-#include "country/Chance.h"
+#include "country/Random.h"
 
 namespace demo {
 
 namespace {
 
-constexpr double kMotorwayHalf = 9;  // from its middle to that of a carriageway
-constexpr double kOverpass = 28;     // a bridge reaches so far to both sides
-constexpr double kRampStart = 290;   // where ramps leave the motorway, before and behind the road that crosses
-constexpr double kRampEnd = 78;      // and where they meet that road
+// All of these are in metres.
+constexpr double kMotorwayHalf = 9;  // A carriageway lies this far from the motorway's centre line.
+constexpr double kOverpass = 28;     // A bridge over the motorway reaches this far to each side.
+constexpr double kRampStart = 290;   // Ramps meet the motorway this far before and behind the crossing road.
+constexpr double kRampEnd = 78;      // Ramps meet the crossing road this far from the motorway.
 constexpr double kBetweenExits = 2600;
-constexpr double kStraight = 0.35;  // metres that a simplified line may be off
+constexpr double kStraight = 0.35;  // A simplified line may be off by this much.
 
 bool IsDriven(LineKind kind) { return IsRoad(kind) || kind == LineKind::kFerry; }
 
@@ -34,8 +35,8 @@ public:
 
 private:
   struct Exit {
-    double at;             // along the motorway
-    uint32_t left, right;  // points of the land where the ramps meet the crossing road
+    double at;             // This is the distance along the motorway.
+    uint32_t left, right;  // The ramps meet the crossing road at these points of the partition.
   };
   struct Motorway {
     std::vector<uint32_t> sides;
@@ -43,6 +44,7 @@ private:
     std::vector<Exit> exits;
   };
 
+  // Visits every side that starts at the same point as this one.
   template <class Visit>
   void Around(uint32_t side, Visit visit) const {
     uint32_t around = side;
@@ -59,7 +61,7 @@ private:
         return uses_[land_[s].face] == LandUse::kWater || uses_[land_[s].face] == LandUse::kSea;
       };
       if (!IsRoad(border.kind) || !isWet(side) || !isWet(Partition::Twin(side))) continue;
-      // The ring road dives under the harbour.
+      // The ring road passes under the harbour in a tunnel.
       const bool isTunnel =
           border.kind == LineKind::kTrunkRoad && border.route == kRingRoute && land_.StartOf(side).x < 0;
       border.level = isTunnel ? -1 : 1;
@@ -82,14 +84,15 @@ private:
         });
         side = next;
       }
-      if (land_.End(motorway.sides.back()) < land_[first].start) continue;  // seen from its other end
+      if (land_.End(motorway.sides.back()) < land_[first].start) continue;  // It is found from its other end, too.
       for (const uint32_t side : motorway.sides) motorway.middle.push_back(land_.StartOf(side));
       motorway.middle.push_back(land_.EndOf(motorway.sides.back()));
       motorways_.push_back(std::move(motorway));
     }
   }
 
-  // Raises the road from here on, and answers the point where the bridge ends: so far away, or at the next junction.
+  // Makes the road a bridge from this side on, for this length or up to the next junction. Returns the bridge's last
+  // point.
   uint32_t Raise(uint32_t side, double length) {
     for (;;) {
       const double own = Distance(land_.StartOf(side), land_.EndOf(side));
@@ -114,7 +117,7 @@ private:
     double along = 0, lastExit = -1e9;
     const double length = Length(motorway.middle);
     for (const uint32_t side : motorway.sides) {
-      uint32_t crossing[2] = {kNone, kNone};  // the roads that leave to the left and to the right
+      uint32_t crossing[2] = {kNone, kNone};  // These roads leave to the left and to the right.
       const Vec way = land_.EndOf(side) - land_.StartOf(side);
       Around(side, [&](uint32_t other) {
         if (!IsRoad(land_.BorderOf(other).kind)) return;
@@ -180,13 +183,13 @@ private:
     }
   }
 
-  // One of the two, as those see it who drive there.
+  // One of a motorway's two carriageways. Distances and sides are those of its own traffic.
   struct Carriageway {
     const Motorway& motorway;
     bool isBack;
     double length = Length(motorway.middle);
 
-    // So far along, and to the right of the middle.
+    // Returns the point at a distance along the carriageway, `aside` metres right of the motorway's centre line.
     Vec Place(double at, double aside) const {
       Vec way;
       const Vec p = PointAt(motorway.middle, isBack ? length - at : at, &way);
@@ -230,7 +233,7 @@ private:
     }
   }
 
-  // Off the motorway before the exit (-1), or onto it behind (1).
+  // Returns the off-ramp before the exit when `side` is -1, and the on-ramp behind it when `side` is 1.
   Road Ramp(const Carriageway& way, double at, int side, uint32_t crossing) const {
     const Line through = {way.Place(at + side * kRampStart, kMotorwayHalf),
                           way.Place(at + side * (kRampStart - 90), 15), way.Place(at + side * (kRampStart - 190), 34),

@@ -6,21 +6,22 @@
 
 namespace demo {
 
-// Answers the road of each border of the land, kNone where there is none.
+// Returns the road of each border of the partition, or kNone for a border that is no road.
 std::vector<uint32_t> BuildRoads(Region& region, Settlement& settlement);
 
-// In the order in which they are drawn, lesser ones first and bridges last, and neighbours one after another.
+// Sorts the roads into drawing order: tunnels first and bridges last, minor roads before major ones, and neighbours
+// together.
 void SortRoads(Region& region);
-// Puts them where great roads meet, and answers their middles.
+// Turns some junctions of major roads into roundabouts, and returns their centres.
 std::vector<Vec> BuildRoundabouts(Region& region);
 constexpr double kRoundaboutRadius = 19;
 // Gives bridges their heights: they rise from the ground at both ends.
 void RaiseBridges(Region& region);
 
 uint32_t AddJunction(Region& region, Vec at);
-// The ends of its points become the places of the junctions.
+// The road's first and last points are moved onto the junctions.
 uint32_t AddRoad(Region& region, Road road, uint32_t from, uint32_t to);
-// Ends of roads by junction: 2 * road, and 1 more for its last point.
+// Lists the road ends at each junction. An end is numbered 2 * road for the first point and 2 * road + 1 for the last.
 std::vector<std::vector<uint32_t>> EndsAtJunctions(const Region& region);
 
 }  // namespace demo

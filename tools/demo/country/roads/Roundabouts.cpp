@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <numbers>
 
-#include "country/Chance.h"
+#include "country/Random.h"
 #include "country/roads/Roads.h"
 
 namespace demo {
@@ -10,22 +10,22 @@ namespace {
 
 constexpr double kShortestArm = 3 * kRoundaboutRadius;
 
-// Where a road leaves the junction, seen from there.
+// A road that leaves the junction, with its direction as seen from the centre.
 struct Arm {
   double angle;
-  uint32_t end;  // of a road
+  uint32_t end;  // This is the road's end, as EndsAtJunctions numbers it.
   uint32_t junction = kNone;
 };
 
-bool DeservesOne(const Region& region, uint32_t junction, std::span<const uint32_t> ends) {
-  if (ends.size() < 3 || ends.size() > 5 || Scatter(junction) % 3 != 0) return false;
-  int great = 0;
+bool GetsRoundabout(const Region& region, uint32_t junction, std::span<const uint32_t> ends) {
+  if (ends.size() < 3 || ends.size() > 5 || MixBits(junction) % 3 != 0) return false;
+  int major = 0;
   for (const uint32_t end : ends) {
     const Road& road = region.roads[end / 2];
     if (road.kind != Road::kPlain || road.from == road.to || Length(road.points) < kShortestArm) return false;
-    great += road.grade <= LineKind::kSecondaryRoad;
+    major += road.grade <= LineKind::kSecondaryRoad;
   }
-  return great >= 3;
+  return major >= 3;
 }
 
 }  // namespace
@@ -34,7 +34,7 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
   std::vector<Vec> middles;
   const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
   for (uint32_t junction = 0; junction < ends.size(); ++junction) {
-    if (!DeservesOne(region, junction, ends[junction])) continue;
+    if (!GetsRoundabout(region, junction, ends[junction])) continue;
     const Vec centre = region.junctions[junction];
     middles.push_back(centre);
     std::vector<Arm> arms;
@@ -45,7 +45,7 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
       const double length = Length(points);
       const Vec farEnd = end % 2 ? points.front() : points.back();
       points = end % 2 ? Stretch(points, 0, length - kRoundaboutRadius) : Stretch(points, kRoundaboutRadius, length);
-      (end % 2 ? points.front() : points.back()) = farEnd;  // exactly as before
+      (end % 2 ? points.front() : points.back()) = farEnd;  // Stretch may have rounded the far end.
       const Vec out = (end % 2 ? points.back() : points.front()) - centre;
       arms.push_back({std::atan2(out.y, out.x), end});
     }
@@ -53,7 +53,7 @@ std::vector<Vec> BuildRoundabouts(Region& region) {
     for (Arm& arm : arms) {
       Road& road = region.roads[arm.end / 2];
       const Vec at = arm.end % 2 ? road.points.back() : road.points.front();
-      // The first takes over the junction that was.
+      // The first arm reuses the old junction.
       arm.junction = &arm == &arms[0] ? junction : AddJunction(region, at);
       region.junctions[arm.junction] = at;
       (arm.end % 2 ? road.to : road.from) = arm.junction;

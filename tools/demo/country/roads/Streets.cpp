@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <numeric>
 
-#include "country/Chance.h"
 #include "country/Names.h"
+#include "country/Random.h"
 #include "country/roads/Roads.h"
 
 namespace demo {
 
 namespace {
 
-constexpr double kStraightOn = 0.8;  // cosine of the turn that a street may make at a junction
+constexpr double kStraightOn = 0.8;  // This is the cosine of the sharpest turn that a street may make at a junction.
 
-// An end of a road: 2 * road, and 1 more for the end of its points.
+// Returns the direction in which a road leaves its junction. Ends are numbered as in EndsAtJunctions.
 Vec WayOut(const Region& region, uint32_t end) {
   const Line& points = region.roads[end / 2].points;
   return end % 2 ? Unit(points[points.size() - 2] - points.back()) : Unit(points[1] - points[0]);
@@ -23,7 +23,7 @@ bool HasStreet(const Road& road) {
   return IsRoad(road.grade) && road.kind != Road::kRamp && road.kind != Road::kRoundabout;
 }
 
-// Which end a street goes on with at a junction, kNone for none.
+// Returns, for each road end, the end with which its street goes on at the junction, or kNone.
 std::vector<uint32_t> Continuations(const Region& region) {
   std::vector<uint32_t> next(region.roads.size() * 2, kNone);
   struct Pair {
@@ -77,7 +77,7 @@ void NameStreets(Region& region) {
     const uint32_t town = townOf[start / 2];
     Street street;
     street.town = town;
-    uint32_t end = start ^ 1;  // leaving through this end of the road
+    uint32_t end = start ^ 1;  // The street leaves the road through this end.
     double length = 0;
     for (;;) {
       Road& road = region.roads[end / 2];
@@ -90,13 +90,13 @@ void NameStreets(Region& region) {
     }
     const Road& road = region.roads[start / 2];
     const bool isCyrillic = towns[town].isCyrillic;
-    const bool isGreat = road.grade <= LineKind::kSecondaryRoad || length > 1200;
+    const bool isMajor = road.grade <= LineKind::kSecondaryRoad || length > 1200;
     // Each town begins somewhere else in the list.
-    street.name = isGreat && towns[town].population > 2000 ? MainStreetName(isCyrillic, town % 10 + avenues[town]++)
+    street.name = isMajor && towns[town].population > 2000 ? MainStreetName(isCyrillic, town % 10 + avenues[town]++)
                                                            : StreetName(isCyrillic, town * 7 % 40 + lanes[town]++);
     region.streets.push_back(std::move(street));
   };
-  // From their ends first; what is left then are rings.
+  // Streets are traced from their ends first. The roads that are left then form rings.
   for (const bool fromEnds : {true, false}) {
     for (uint32_t end = 0; end < next.size(); ++end) {
       const Road& road = region.roads[end / 2];
@@ -141,8 +141,8 @@ void SetRules(Region& region) {
 
 namespace {
 
-// Numbers the groups of junctions that reach one another, after Tarjan.
-std::vector<uint32_t> MutualGroups(const Region& region) {
+// Numbers the strongly connected components of the road graph (Tarjan).
+std::vector<uint32_t> StrongComponents(const Region& region) {
   std::vector<std::vector<uint32_t>> ways(region.junctions.size());
   for (const Road& road : region.roads) {
     ways[road.from].push_back(road.to);
@@ -188,12 +188,12 @@ void MakeOneWayStreets(Region& region) {
   std::vector<uint32_t> changed;
   for (uint32_t i = 0; i < region.streets.size(); ++i) {
     Street& street = region.streets[i];
-    if (towns[street.town].population < 2000 || Scatter(i) % 3 != 0) continue;
+    if (towns[street.town].population < 2000 || MixBits(i) % 3 != 0) continue;
     for (Street::Part& part : street.parts) {
       Road& road = region.roads[part.road];
       const double out = Distance(towns[street.town].centre, road.points[0]) / towns[street.town].radius;
       if (road.grade != LineKind::kLane || road.kind != Road::kPlain || out > 0.5) continue;
-      if (part.isReversed != (Scatter(i) % 2 == 0)) {
+      if (part.isReversed != (MixBits(i) % 2 == 0)) {
         std::swap(road.from, road.to);
         std::ranges::reverse(road.points);
         part.isReversed = !part.isReversed;
@@ -203,10 +203,10 @@ void MakeOneWayStreets(Region& region) {
       changed.push_back(part.road);
     }
   }
-  // Where they would lock somebody in or out they stay open.
+  // A one-way street that would cut a part of the network off becomes two-way again.
   for (bool isLocked = true; isLocked;) {
     isLocked = false;
-    const std::vector<uint32_t> group = MutualGroups(region);
+    const std::vector<uint32_t> group = StrongComponents(region);
     for (const uint32_t i : changed) {
       Road& road = region.roads[i];
       if (!road.isOneWay || group[road.from] == group[road.to]) continue;
@@ -219,7 +219,7 @@ void MakeOneWayStreets(Region& region) {
 void ForbidTurns(Region& region) {
   const std::vector<std::vector<uint32_t>> ends = EndsAtJunctions(region);
   for (uint32_t junction = 0; junction < ends.size(); ++junction) {
-    if (ends[junction].size() != 4 || Scatter(junction) % 3 != 0) continue;
+    if (ends[junction].size() != 4 || MixBits(junction) % 3 != 0) continue;
     for (const uint32_t from : ends[junction]) {
       const Road& arrival = region.roads[from / 2];
       if (arrival.grade < LineKind::kStreet || arrival.street == kNone || (arrival.isOneWay && from % 2 == 0)) continue;

@@ -1,19 +1,19 @@
-// Gives the roads of a region what signs tell about them: names, house numbers, limits, one-way arrows.
+// Gives the roads of a region their street names, house numbers, speed limits and traffic rules.
 #pragma once
 
 #include "country/Country.h"
 
 namespace demo {
 
-// Joins roads that go straight on to streets, and names them.
+// Joins roads that continue one another into streets, and names the streets.
 void NameStreets(Region& region);
-// Lanes and limits, and the toll for the tunnel.
+// Sets the lanes and speed limits, and the toll for the tunnel.
 void SetRules(Region& region);
-// Some lanes in old towns can be driven one way only, but one still gets from everywhere to everywhere.
+// Makes some lanes in town centres one-way, while every junction stays reachable from every other.
 void MakeOneWayStreets(Region& region);
-// Nobody may turn left across some great roads in towns.
+// Bans left turns from minor streets onto major roads at some crossroads.
 void ForbidTurns(Region& region);
-// Buildings know their road so far; now they get a street and a number, odd ones to its left.
+// Replaces each building's road by its street, and gives it a number. Odd numbers are on the left.
 void NumberHouses(Region& region);
 
 }  // namespace demo

@@ -8,10 +8,10 @@ namespace demo {
 namespace {
 
 constexpr size_t kMaxYards = 24;
-constexpr double kSmallestBlock = 9000;  // square metres
-constexpr double kRoom = 1.8;            // on either side of a way
-constexpr double kBetweenTries = 2;      // along the block's edge
-constexpr double kToRoad = 7;            // from that edge
+constexpr double kSmallestBlock = 9000;  // This is in square metres, and the others are in metres.
+constexpr double kRoom = 1.8;            // A way needs this much room on either side.
+constexpr double kBetweenTries = 2;      // Gates are tried at this spacing along the block's edge.
+constexpr double kToRoad = 7;            // A gate's road lies at most this far from that edge.
 constexpr double kFromJunction = 15;
 constexpr double kParkingLength = 18;
 
@@ -39,7 +39,7 @@ public:
     }
   }
 
-  // A way right through the block, and a place to park beside it.
+  // Plans a way right through the block, with a parking place beside its middle.
   std::optional<Yard> Plan() const {
     const std::vector<Yard::Gate> gates = FindGates();
     if (gates.empty() || !IsInside(block_, middle_)) return {};

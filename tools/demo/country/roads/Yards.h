@@ -1,11 +1,11 @@
-// Ways into the blocks of great towns, which lie beside the roads and are no part of them.
+// Generates yards: ways through the blocks of the main town that are not part of the road graph.
 #pragma once
 
 #include "country/Country.h"
 
 namespace demo {
 
-// They pass between the houses; sheds that are in the way are pulled down.
+// The ways pass between the houses. Sheds that stand in their way are removed.
 void BuildYards(Region& region);
 
 }  // namespace demo
