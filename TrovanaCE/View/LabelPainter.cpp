@@ -18,6 +18,9 @@ constexpr std::u16string_view kBetweenTokens = u" #";
 // More than a screen is as good as any number.
 int32_t Pixels(double value) { return SaturateCast<int16_t>(value); }
 
+// A point near or behind the eye of a tilted camera is projected so far away that a box around it would overflow.
+bool IsFarOffScreen(ScreenPoint point) { return Pixels(point.x) != point.x || Pixels(point.y) != point.y; }
+
 // --- Symbols: "#fS52-C:12 r0x0000FF s65", several one after another
 
 // What follows the word, when the token begins with it.
@@ -93,7 +96,7 @@ void AddShield(uint32_t color, int32_t kind, MapLabel& label) {
 
 void LabelPainter::DrawSymbol(DrawPass& pass) {
   const ScreenPoint anchor = pass.walk.GetObjectPoint();
-  if (pass.grid.TestPoint(anchor)) return;
+  if (IsFarOffScreen(anchor) || pass.grid.TestPoint(anchor)) return;
   std::u16string_view text;
   for (const SheetAttribute& attribute : pass.walk.Object().Attributes()) {
     if (!IsShownAt(attribute, pass.params.styleScale)) return;
@@ -162,7 +165,7 @@ bool LabelPainter::ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& box
 
 void LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& place) {
   const TrDrawParams& params = pass.params;
-  if (place.anchor.y < params.textHorizon || pass.grid.TestPoint(place.anchor)) return;
+  if (place.anchor.y < params.textHorizon || IsFarOffScreen(place.anchor) || pass.grid.TestPoint(place.anchor)) return;
   MapLabel label;
   int32_t boxKind = 0;
   if (!ReadLabel(pass, label, boxKind)) return;

@@ -226,6 +226,12 @@ bool IsCommandWord(std::u16string_view word) {
   return std::ranges::any_of(kCommands, [word](const Command& known) { return WStringICmp(known.word, word) == 0; });
 }
 
+std::vector<std::u16string_view> GetCommandWords() {
+  std::vector<std::u16string_view> words;
+  for (const Command& known : kCommands) words.push_back(known.word);
+  return words;
+}
+
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
   const Call call{*this, owner, next};
   for (const Command& known : kCommands) {

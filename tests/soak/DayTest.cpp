@@ -237,7 +237,9 @@ TEST_F(Day, MemoryThreadsAndFilesAreLevelAfterTheFirstHour) {
     std::fflush(stdout);
     if (!level) level = now;
     // A session that is under way holds a thread and a socket, and so does the server's end of it.
-    constexpr long kUnderWay = 4, kHeapSlackKb = 1000, kResidentSlackKb = 2000;
+    constexpr long kUnderWay = 4;
+    // The image cache goes on filling with the pictures of maneuvers, of which the skin has only so many. Dusk empties it.
+    constexpr long kHeapSlackKb = 1000, kResidentSlackKb = 2000;
     EXPECT_LE(now.heapKb, level->heapKb + kHeapSlackKb);
     EXPECT_LE(now.residentKb, level->residentKb + kResidentSlackKb);
     EXPECT_LE(now.threads, level->threads + kUnderWay);

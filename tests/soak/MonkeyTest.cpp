@@ -3,6 +3,7 @@
 // there are and how long. With MONKEY_TRACE=1 every step is printed.
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <map>
 #include <random>
 #include <set>
@@ -11,6 +12,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
+#include "app/Dispatcher.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrPanel.h"
@@ -52,6 +54,8 @@ public:
     server_.Put("1.jams", "17 0 60 5\n");
     server_.Put("catalog.txt", "4|2|1|1|South|South.trmap\n");
     server_.Put("South.trmap", story_.Device().Read("TrMaps/South.trmap"));
+    if (seed % 4 == 3) std::ofstream(story_.Device().Root() + "/device.ini", std::ios::app) << "touch=0\n";
+    platform::SetDeviceRoot(story_.Device().Root());  // This has device.ini read again.
     story_.Start();
     car_ = town_ = GetApp().GetCameraState();
   }
@@ -80,7 +84,9 @@ private:
       int percent;
       const char* name;
       void (Monkey::*run)();
-    } kDeeds[] = {{45, "button", &Monkey::TapButton},
+    } kDeeds[] = {{43, "button", &Monkey::TapButton},
+                  {1, "pinch", &Monkey::Pinch},
+                  {1, "device", &Monkey::HearFromDevice},
                   {8, "tap", &Monkey::TapAnywhere},
                   {1, "hold", &Monkey::Hold},
                   {7, "drag", &Monkey::Drag},
@@ -165,6 +171,17 @@ private:
     const ScreenPoint from = AnyPoint(), to = AnyPoint();
     Below(2) ? story_.Drag(from, to) : story_.Fling(from, to);
   }
+  void Pinch() {
+    using enum SystemMessageId;
+    const ScreenPoint first = AnyPoint();
+    story_.PutFinger(first);
+    for (int moves = Below(4); moves >= 0; --moves) {
+      const ScreenPoint second = AnyPoint();
+      story_.Post(kMouseMove, first.x, first.y, second.x, second.y);
+      story_.Wait(100);
+    }
+    story_.LiftFinger(first);
+  }
   void PressKey() {
     constexpr int kKeys[] = {'M',        'M',      'F',    'R',       'V',      'W',        kKeyEnter,   kKeyEnter,
                              kKeyEscape, kKeyLeft, kKeyUp, kKeyRight, kKeyDown, kKeyPageUp, kKeyPageDown};
@@ -187,16 +204,29 @@ private:
     story_.Resize((Below(6) == 0 ? kRare : kUsual)[Below(std::size(kUsual))]);
   }
 
-  // On the map, it does what a hot key would do that the user has given any menu, page or item of a menu.
+  // On the map, it does what a hot key would do that the user has given any menu, page, item or command.
   void UseShortcut() {
     if (TopScreen()) return TapButton();
     std::vector<std::u16string> actions = GetScreenNames();
     for (const std::u16string& menu : GetScreenNames()) {
       ForEachMenuItem(menu, [&](XmlDoc& item) { actions.emplace_back(item.GetAttr(u"name")); });
     }
+    for (const std::u16string_view word : GetCommandWords()) actions.emplace_back(word);
     for (const QuickMenuEntry& entry : GetQuickMenuCatalog()) actions.push_back(entry.name);
     for (const auto& [name, page] : GetOptionsMenus()) actions.push_back(name);
     OpenMenu(story_, actions[ChooseFresh(actions)]);
+  }
+
+  void HearFromDevice() {
+    using enum SystemMessageId;
+    constexpr SystemMessageId kEvents[] = {kMute,        kShowPopup,      kPhoneLineState, kBatteryState,
+                                           kResetMemory, kCloseActiveDlg, kSaveSettings,   kSetSleepState};
+    const SystemMessageId event = kEvents[Below(std::size(kEvents))];
+    if (isTraced_) std::printf("%d ", static_cast<int>(event)), std::fflush(stdout);
+    story_.Post(event, Below(2));
+    if (event != kSetSleepState) return;
+    Pause();
+    story_.Post(kSetSleepState, 0);
   }
 
   // Some screens open only when the world does its part.
@@ -204,7 +234,7 @@ private:
     using enum FieldId;
     CommunityPeer bob(server_, u"bob");
     const GeoPoint finish = OffsetPoint(town_, 800, Below(360));
-    switch (Below(10)) {
+    switch (Below(8)) {
       case 0:
         bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(kLogin, u"guest").Text(kText, u"Where are you?"));
         return;
@@ -217,11 +247,22 @@ private:
       case 3:
         return server_.SetFault("jams", {Below(2) ? navserv::Fault::kRefuse : navserv::Fault::kNone});
       case 4:
-        return story_.Post(SystemMessageId::kShowPopup, Below(2));
-      case 5:
-        return story_.Post(SystemMessageId::kPhoneLineState, Below(3));
-      case 6:
-        return story_.Post(SystemMessageId::kBatteryState, Below(100), Below(2));
+        GetCoreContext().minimized = true;  // It speaks from behind another program.
+        story_.Do([] {
+          GetApp().SetSoundPopup(true);
+          GetApp().PlaySound(u"finish", false);
+        });
+        story_.Post(SystemMessageId::kShowPopup, 1);
+        story_.Wait(1000);
+        if (!story_.IsRunning()) return;
+        seen_.insert(ScreenName());
+        GetCoreContext().minimized = false;
+        return story_.Wait(1000);
+      case 5:  // The application has these two screens, but no command for them.
+        if (TopScreen()) return;
+        return story_.Do([coordinates = Below(2)] {
+          coordinates ? GetApp().ShowCoordinates(nullptr) : GetApp().ShowCursorPointInfo();
+        });
       default:
         if (!TopScreen()) story_.Do([finish] { GetApp().SetRouteFinish(finish); });
     }
@@ -261,6 +302,7 @@ TEST(Monkey, FindsNoFaultAndAlwaysAWayOut) {
   std::string names;
   for (const std::u16string& name : unseen) names += " " + WcsToMb(name);
   std::printf("%zu of %zu screens; not seen:%s\n", screens - unseen.size(), screens, names.c_str());
+  if (runs * steps >= kAllRuns * kAllSteps) { EXPECT_EQ(names, ""); }
 }
 
 TEST(Monkey, RepeatsItselfWithTheSameSeed) {
