@@ -8,7 +8,7 @@ namespace {
 struct BlockHeader {
   uint32_t signature1 = 0x1A26F759;
   uint32_t signature2 = 0x60F34C25;
-  uint32_t nameId = 0;  // The name's offset in the dictionary's pool, which never moves.
+  uint32_t nameId = 0;  // This is the name's offset in the dictionary's pool, which never moves.
   uint32_t size = 0;
 };
 static_assert(sizeof(BlockHeader) == 16);
@@ -60,7 +60,7 @@ bool BlockStore::MakeRoom(uint64_t room) {
   return true;
 }
 
-// Blocks are written from the start on, so a block is always overwritten from its header on.
+// Blocks are written in ascending order, so a block's header is always the first part to be overwritten.
 void BlockStore::ForgetOverwritten(uint32_t from, uint32_t to) {
   for (StringDict::Entry& entry : names_.Entries()) {
     if (entry.value >= from && entry.value < to) entry.value = kForgotten;

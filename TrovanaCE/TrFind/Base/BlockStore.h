@@ -18,10 +18,10 @@ public:
   // The buffer is made at the first Alloc, with room for a block of the chunk size or of the size asked for.
   BlockStore(uint32_t chunkSize, WhenFull whenFull) : whenFull_(whenFull), chunkSize_(chunkSize) {}
 
-  // The block's data. Its address is null when there is no such block, or when a later one has overwritten it.
+  // Returns the block's data. Its address is null when there is no such block, or when a later one has overwritten it.
   std::span<uint8_t> Find(std::string_view name);
-  // A block of at least this size: the one of that name with its contents if it is large enough, else a new one.
-  // Its address is null when there is no room.
+  // Returns a block of at least this size. An existing block of that name is reused, with its contents, if it is large
+  // enough. The address is null when there is no room.
   std::span<uint8_t> Alloc(std::string_view name, uint32_t size);
 
   uint32_t GetChunkSize() const { return chunkSize_; }

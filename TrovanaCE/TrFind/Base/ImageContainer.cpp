@@ -55,14 +55,15 @@ ImageSlot BindBlock(std::shared_ptr<BlockStore> arena, std::span<uint8_t> block)
 }  // namespace
 
 ImageContainer& GetImageContainer() {
-  // Bitmaps and arenas go back to jMem, which may end before any other static object does.
+  // It is never destroyed, because bitmaps and arenas are freed through jMem, which may be destroyed before any other
+  // static object.
   static ImageContainer& container = *new ImageContainer;
   return container;
 }
 
 ImageContainer::ImageContainer() : lowMemory_(platform::GetMemoryStatus().availablePhysical < kLowMemoryBytes) {}
 
-// ---- Looking up
+// ---- Lookups
 
 ImageSlot ImageContainer::GetImage(std::u16string_view name, const ImageVariant& variant) {
   return Lookup(name, variant, {}, jBitmap::kAsStored);
@@ -112,7 +113,7 @@ ImageSlot ImageContainer::FindOrLoad(std::u16string_view key) {
   return images_[std::u16string(key)] = image;
 }
 
-// Without a name it is the image's own mask. Null when there is none that can be read.
+// An empty name asks for the image's own mask. Returns null when there is no readable mask.
 ImageSlot ImageContainer::FindMask(std::u16string_view imageKey, std::u16string_view maskName,
                                    const ImageVariant& variant) {
   std::u16string baseKey(imageKey);

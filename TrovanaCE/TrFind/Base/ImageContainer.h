@@ -32,18 +32,19 @@ class ImageContainer {
 public:
   ImageContainer();
 
-  // ---- Looking up. Null when the skin has no such image; an empty bitmap when its entry can't be read.
+  // ---- Lookups. They return null when the skin has no such image, and an empty bitmap when its entry can't be read.
   ImageSlot GetImage(std::u16string_view name, const ImageVariant& variant = {});
   // The mask lies in the image's folder. The flip applies to that mask, or without one to the image's own.
   ImageSlot GetImageMasked(std::u16string_view name, std::u16string_view maskName,
                            jBitmap::MaskFlip flip = jBitmap::kAsStored);
-  // By the name of the pack's entry, "satellites/us.bmp". Never null: a missing entry gives an empty bitmap.
+  // Takes the name of the pack's entry, such as "satellites/us.bmp". It never returns null: a missing entry gives an
+  // empty bitmap.
   ImageSlot GetFileImage(std::u16string_view fileName);
 
   // ---- Images that the program makes. They last until the next Flush.
   void SetSlot(std::u16string_view key, ImageSlot image);  // Null makes the key absent.
   void SetImage(std::u16string_view key, jBitmap bitmap);
-  void AddImageCopy(std::u16string_view key, const jBitmap& bitmap);  // An image that is there stays.
+  void AddImageCopy(std::u16string_view key, const jBitmap& bitmap);  // An existing image is kept.
   void ReleaseImage(std::u16string_view name, const ImageVariant& variant = {});
 
   // ---- The index of the pack, filled when the skin is loaded. Entries are named as the archive spells them.
@@ -55,7 +56,7 @@ public:
   // Forgets the index and the pixels as well.
   void Clear();
 
-  // How many entries were read from the pack so far.
+  // Returns how many entries were read from the pack so far.
   uint32_t GetReadCount() const { return readCount_; }
 
 private:
@@ -78,7 +79,7 @@ private:
   std::vector<std::shared_ptr<BlockStore>> arenas_;
   bool lowMemory_;
   uint32_t readCount_ = 0;
-  std::u16string key_;  // The key of the running look-up; the member keeps its room.
+  std::u16string key_;  // The key of the current lookup is a member so that its buffer is reused.
 };
 
 ImageContainer& GetImageContainer();

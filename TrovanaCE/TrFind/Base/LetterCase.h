@@ -1,6 +1,6 @@
-// Case for the letters that the program's own case tables don't know: č, š, ž, ł, ő and the other accented letters of
-// central Europe. Those tables can't grow, since the word indexes of charts are sorted by them; but what the user types
-// must find a name in either case. Any thread may call these.
+// Case conversion for the letters that the program's own case tables lack: č, š, ž, ł, ő and the other accented letters
+// of central Europe. Those tables can't be extended, since the word indexes of charts are sorted by them, but what the
+// user types must find a name in either case. Any thread may call these.
 #pragma once
 
 #include <string>
@@ -8,7 +8,8 @@
 
 #include "TrUtils/CodePage.h"
 
-// The small letter of such a capital, which always follows it; any other character as it is.
+// Returns the small letter of such a capital, which is always the next code point. Any other character is returned
+// unchanged.
 constexpr char16_t SmallAccentedLetter(char16_t c) {
   const bool isEvenCapital = c % 2 == 0 && ((c >= 0x100 && c < 0x130) || (c >= 0x132 && c < 0x138) ||
                                             (c >= 0x14A && c < 0x178) || (c >= 0x218 && c < 0x21C));

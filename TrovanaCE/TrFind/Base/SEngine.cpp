@@ -24,7 +24,8 @@ std::vector<std::u16string_view> SplitWords(std::u16string_view text) {
   return pieces;
 }
 
-// One bit for each of the word's shortest beginnings. A word can begin with another only if it has all the other's bits.
+// Sets one bit for each of the word's shortest prefixes. A word can begin with another only if it has all the other's
+// bits.
 uint64_t Signature(std::u16string_view word) {
   uint64_t bits = 0;
   uint32_t hash = 0;
@@ -41,7 +42,8 @@ uint64_t Head(std::u16string_view word) {
   return head;
 }
 
-// It doesn't branch on the answers, which no processor can foresee. The two sets may be one, and must be equally long.
+// It doesn't branch on the test's results, which are unpredictable. The two sets may be the same, and must be equally
+// long.
 template <class Test>
 void KeepIf(std::span<const uint32_t> from, SEngineIndexSet& to, Test test) {
   uint32_t* next = to.data();
@@ -110,11 +112,11 @@ struct SEngine::Prefix {
   uint64_t headMask = text.size() < kHeadLetters ? (uint64_t{1} << (16 * text.size())) - 1 : UINT64_MAX;
 };
 
-// A query, in small letters.
+// A query, in lower case.
 struct SEngine::Pattern {
   std::vector<Prefix> words;
   std::u16string_view filter;
-  size_t unsearchedWords = 0;  // at the end of each name
+  size_t unsearchedWords = 0;  // So many words at the end of each name are skipped.
   uint64_t signature = 0;
 
   Pattern(std::u16string_view text, std::u16string_view filterText) : filter(filterText) {
@@ -201,7 +203,7 @@ inline bool SEngine::Matches(uint32_t index, const Pattern& pattern) const {
   return matches;
 }
 
-// Where the last typed word begins in the name of a hit.
+// Returns where the last typed word begins in the name of a hit.
 int SEngine::FindMatch(uint32_t index, const Pattern& pattern) const {
   const auto isTyped = [&](const SEngineTable::Word& word) { return Begins(word, pattern.words.back()); };
   return std::ranges::find_if(table_->WordsOf(index), isTyped)->nameAt;

@@ -22,12 +22,12 @@
 
 // Only the name means anything to the engine; the rest is the caller's.
 struct SEngineItem {
-  std::u16string caption = {};  // the row's other text
+  std::u16string caption = {};  // This is the row's second text.
   std::u16string name = {};
   uint32_t id = 0;
   uint32_t extra = 0;
   uint8_t flags = 0;
-  uint32_t weight = 0;  // lists shade a row by it; 0 for no shading
+  uint32_t weight = 0;  // Lists shade a row by it, and 0 means no shading.
 };
 
 // Indices of a table's items.
@@ -35,7 +35,7 @@ using SEngineIndexSet = std::vector<uint32_t>;
 
 class SEngineTable {
 public:
-  // Answers the item's index. No query finds the item by its words before BuildWordIndex has seen it.
+  // Returns the item's index. No query finds the item by its words before BuildWordIndex has seen it.
   int AddItem(SEngineItem item);
   // Removes the items and the named sets.
   void Clear();
@@ -44,7 +44,7 @@ public:
   const SEngineItem& operator[](size_t index) const { return items_[index]; }
 
   void BuildWordIndex(std::span<const uint32_t> indices);
-  // By name, ignoring case; equal names keep their order.
+  // Sorts by name, ignoring case. Equal names keep their order.
   void Sort(SEngineIndexSet& indices) const;
 
   // Sets of items that are kept under a key. They stay at their addresses until Clear.
@@ -54,12 +54,13 @@ public:
 private:
   friend class SEngine;
 
-  // A word of a name, in small letters. Its first letters are at hand, so that most comparisons need no other memory.
+  // A word of a name, in lower case. Its first letters are packed into `head`, so that most comparisons need no other
+  // memory.
   struct Word {
     uint64_t head = 0;
-    uint32_t begin = 0;  // in letters_
+    uint32_t begin = 0;  // This is an offset into letters_.
     uint16_t length = 0;
-    uint16_t nameAt = 0;  // where it begins in the name
+    uint16_t nameAt = 0;  // The word begins here in the name.
   };
   struct WordRecord {
     uint32_t first = 0;
@@ -73,18 +74,18 @@ private:
 
   std::vector<SEngineItem> items_;
   std::vector<WordRecord> records_;
-  std::vector<uint64_t> signatures_;  // of the words' beginnings: most items fail a query on this alone
+  std::vector<uint64_t> signatures_;  // They hash the words' beginnings. Most items fail a query on this alone.
   std::vector<Word> words_;
   std::u16string letters_;
   std::map<std::u16string, SEngineIndexSet, std::less<>> sets_;
-  uint32_t version_ = 0;  // counts the changes, after which the hits of an earlier query are incomplete
+  uint32_t version_ = 0;  // It counts the changes, each of which makes earlier hits incomplete.
 };
 
 struct SEngineQueryOptions {
   // With "*" at its beginning, names that contain "(" are left out. Any other text must occur in the name, and as many
   // words at the name's end as the text has are not searched.
   std::u16string_view filter = {};
-  // Gets appended the characters that may be typed next, with repetitions; becomes "*" when any may.
+  // The characters that may be typed next are appended to it, with repetitions. It becomes "*" when any character may.
   std::u16string* nextLetters = nullptr;
   // Receives where the matching word begins in the name of the first hit.
   int* matchAt = nullptr;
@@ -95,9 +96,9 @@ public:
   // Searches the table's set of that key from now on; a missing set is made of all items. The results become the whole
   // set. The table must outlive the engine.
   void Bind(SEngineTable& table, std::u16string_view key);
-  // False, and the results stay, when the engine is unbound or its set has gone.
+  // Returns false and keeps the results when the engine is unbound or its set has gone.
   bool Query(std::u16string_view text, const SEngineQueryOptions& options = {});
-  // In the order of the bound set.
+  // The results are in the order of the bound set.
   const SEngineIndexSet& Results() const { return results_; }
 
 private:
@@ -138,7 +139,7 @@ public:
   void Sort() { table_.Sort(AllItems()); }
   // The rows become a set of another table, which must outlive the binding. Clear ends the binding.
   void Bind(SEngineTable& table, std::u16string_view key);
-  // The listener is asked to load so many rows afterwards.
+  // The listener is asked to load `refreshRows` rows afterwards.
   bool Query(std::u16string_view text, const SEngineQueryOptions& options = {}, int refreshRows = kRefreshAll);
 
   // The row must be below GetCount, the index below GetItemCount.

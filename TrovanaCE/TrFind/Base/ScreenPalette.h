@@ -6,12 +6,13 @@
 
 #include "TrUtils/MapTypes.h"
 
-// The folder of the images that suit the screen's pixel count: "day", "day_1.5x", "day_2x", "day_3x" or "day_4x".
+// Returns the folder of the images that suit the screen's pixel count: "day", "day_1.5x", "day_2x", "day_3x" or
+// "day_4x".
 std::u16string_view GetPaletteForScreen();
 MapRect GetScreenRect();
-// "hor" on a screen that is wider than high, else "vert".
+// Returns "hor" on a screen that is wider than high, else "vert".
 std::u16string_view GetOrientationName();
-// The name of a layout's twin for the screen's orientation: "list_hor" or "list_vert".
+// Returns the name of a layout's variant for the screen's orientation, such as "list_hor" or "list_vert".
 std::u16string GetLayoutVariantName(std::u16string_view layout);
 
 // A point on an edge is outside.

@@ -13,7 +13,7 @@ namespace {
 constexpr std::u16string_view kRegisteredTypes[] = {u"menu", u"layout", u"langname", u"Keyboard", u"controlbuttons"};
 // A menu never inherits these from the menu before it.
 constexpr std::u16string_view kResetProps[] = {u"nextmenu", u"prevmenu", u"title", u"layout", u"autohide", u"rect"};
-constexpr int kMaxAliases = 64;  // A longer chain is taken for a ring.
+constexpr int kMaxAliases = 64;  // A longer chain is taken for a cycle.
 constexpr size_t kMaxStringLength = 254;
 
 }  // namespace
@@ -100,7 +100,7 @@ bool TrResources::LoadMenuProps(std::u16string_view name) {
   if (!list) return false;
   const std::vector<XmlElement> items = list.Children(u"item");
   for (size_t i = 0; !items.empty() && i < kMaxMenuItems; ++i) {
-    // The document answers with what was set on an item at run time, too.
+    // Reading through the document also gives the attributes that were set on an item at run time.
     document->SetPos(i < items.size() ? items[i].Node() : XmlTree::kNone);
     PublishMenuItem(i + 1, *document, palette);
   }
@@ -180,7 +180,7 @@ void TrResources::ForEachNodeOfType(std::u16string_view type,
 
 void TrResources::ReleaseDocuments() {
   for (const std::shared_ptr<XmlDoc>& document : documents_) {
-    if (!document->FileName().empty()) document->Clear();  // Without a file it could not come back.
+    if (!document->FileName().empty()) document->Clear();  // Without a file it could not be reloaded.
   }
   platform::CompactHeap();
   documentsReleased_ = true;

@@ -1,4 +1,4 @@
-// An element of a skin document, for readers that would rather not move the document's cursor.
+// An element of a skin document, for reading without moving the document's cursor.
 //
 // It is a view: it ends with the document's tree. An element that isn't there has no attributes and no children, so
 // steps can be chained without a test in between. Tags are compared without regard to case.
@@ -18,12 +18,12 @@ public:
   int32_t Node() const { return node_; }
 
   bool HasAttr(std::u16string_view name) const { return *this && tree_->FindAttr(node_, name) != XmlTree::kNone; }
-  // Empty when it is absent.
+  // Returns an empty text when the attribute is absent.
   std::u16string_view Attr(std::u16string_view name) const;
 
   std::vector<XmlElement> Children(std::u16string_view tag) const;
   XmlElement Child(std::u16string_view tag) const;
-  // The first child of the tag whose attribute has exactly this value.
+  // Returns the first child of the tag whose attribute has exactly this value.
   XmlElement Child(std::u16string_view tag, std::u16string_view attribute, std::u16string_view value) const;
 
 private:

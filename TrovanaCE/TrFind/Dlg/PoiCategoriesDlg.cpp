@@ -17,10 +17,10 @@ namespace {
 constexpr std::u16string_view kAllKey = u"@search_poi_cat_all";
 constexpr std::u16string_view kAllTitle = u"@search_poi_cat_all_info";
 constexpr std::u16string_view kShowAll = u"ShowAll";
-// By the mode.
+// The screens are indexed by the mode.
 constexpr std::u16string_view kScreens[] = {u"SearchPOI_catDlg", u"EditPOI_catDlg", u"POI_catDlg"};
 
-// How many classes of a category are checked, as its row has it.
+// The value of a category's row, which tells how many of its classes are checked.
 enum Checked : int32_t { kNone, kAll, kSome };
 
 Checked CheckedOnMap(uint32_t flags) {

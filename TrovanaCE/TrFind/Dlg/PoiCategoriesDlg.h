@@ -12,21 +12,21 @@ class TrDictionary;
 class PoiCategoriesDlg final : public TrMenuDialog {
 public:
   enum class Mode {
-    kSearch,  // what the set has objects of, and "all"
-    kEdit,    // everything that the dictionary knows
-    kLayers,  // what the set has objects of, with check marks
+    kSearch,  // It lists what the set has objects of, and "all".
+    kEdit,    // It lists everything that the dictionary knows.
+    kLayers,  // It lists what the set has objects of, with check marks.
   };
   struct Choice {
-    int32_t node = -1;  // a category or class of the dictionary; -1 for all
+    int32_t node = -1;  // It is a category or class of the dictionary, or -1 for all.
     std::u16string name = {};
     std::u16string title = {};
-    bool showAll = false;  // on the map, not in a list
+    bool showAll = false;  // The places are to be shown on the map instead of in a list.
   };
 
-  // Nothing when the user goes back, or there is nothing to choose from.
+  // Returns nothing when the user goes back, or there is nothing to choose from.
   static std::optional<Choice> Choose(TrDialog* owner, Mode mode, const MapObjectSet& places);
-  // The layers of the chart in the middle of the map. However the user leaves, the marks take effect. It answers as a
-  // command of the application does.
+  // Lets the user switch the layers of the chart at the map's centre. The marks take effect however the user leaves.
+  // The result and `next` mean the same as for any command of the application.
   static bool Show(TrDialog* owner, std::u16string* next);
 
   static Choice AllPlaces();

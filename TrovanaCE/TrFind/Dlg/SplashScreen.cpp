@@ -24,7 +24,7 @@ constexpr std::u16string_view kFace = u"Tahoma";
 constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kRed = 0x0000FF, kLogColor = 0xF1F1F1, kPercentColor = 0x717171;
 constexpr FontStyle kBold = {.bold = true};
 
-// The standard pictures have their button here, in parts of their width and height.
+// The standard pictures have their button here, as fractions of their width and height.
 constexpr double kButtonX = 0.18751171948246764, kButtonY = 0.7942811755361399;
 
 // The standard pictures of the usual screens need these corrections, in pixels, by the length of the screen's side.
@@ -77,12 +77,12 @@ ScreenPoint SizeOf(const jBitmap& bitmap) { return {bitmap.GetWidth(), bitmap.Ge
 SplashLayout ReadSplashLayout(std::u16string_view config, const SplashSizes& sizes) {
   std::vector<int> numbers;
   for (const std::u16string& line : WStringSplit(config, u"\r\n")) {
-    constexpr int kFar = 30000;  // No screen is as large, and sums of such numbers don't overflow.
+    constexpr int kFar = 30000;  // No screen is this large, and sums of such numbers can't overflow.
     numbers.push_back(std::clamp(WcsParseInt(line), -kFar, kFar));
   }
   if (numbers.size() < 4) return DefaultLayout(sizes);
 
-  // The numbers come in pairs, and a pair counts only when it is whole.
+  // The numbers come in pairs, and an incomplete pair is ignored.
   const auto pair = [&](size_t line, ScreenPoint otherwise) {
     return line + 1 < numbers.size() ? ScreenPoint{numbers[line], numbers[line + 1]} : otherwise;
   };
@@ -181,7 +181,7 @@ void cSplashScreen::DrawBar(jGraphics& g) const {
   }
 }
 
-// The number and its sign stand one above the other in the button.
+// The number and the percent sign stand one above the other in the button.
 void cSplashScreen::DrawPercentage(jGraphics& g) const {
   const int height = button_.GetHeight();
   const auto share = [height](double part, int otherwise) {

@@ -22,8 +22,8 @@ struct SplashLayout {
   int logX = 0;
   ScreenPoint clock = kOffScreen;
   ScreenPoint date = kOffScreen;
-  ScreenPoint bar;    // its left end, on its middle line
-  int barLength = 0;  // at 100 percent
+  ScreenPoint bar;    // This is the bar's left end, on its middle line.
+  int barLength = 0;  // This is its length at 100 percent.
 };
 
 struct SplashSizes {
@@ -37,7 +37,7 @@ SplashLayout ReadSplashLayout(std::u16string_view config, const SplashSizes& siz
 
 class cSplashScreen : public TrDialog {
 public:
-  cSplashScreen();  // loads the pictures
+  cSplashScreen();  // Loads the pictures.
 
   // One more step of the start-up begins: the bar grows, the text is added, and the screen is shown.
   void ShowProgress(std::u16string_view text);
@@ -55,10 +55,10 @@ private:
   void DrawClock(jGraphics& g) const;
   void DrawPlain(jGraphics& g) const;
 
-  jBitmap background_;  // empty: the plain picture is drawn
-  jBitmap stretched_;   // the background at the size of the screen
+  jBitmap background_;  // When it is empty, the plain picture is drawn.
+  jBitmap stretched_;   // This is the background at the size of the screen.
   jBitmap button_;
-  jBitmap bar_;  // one tile of it
+  jBitmap bar_;  // This is one tile of the bar.
   SplashLayout layout_;
   int percent_ = 0;
   std::vector<std::u16string> log_;

@@ -38,7 +38,7 @@ TextSize ImageSize(ImageMode mode, TextSize image, TextSize room) {
   return {RoundCast<int>(image.width * scale), RoundCast<int>(image.height * scale)};
 }
 
-// How far the alignment moves a thing from the near side, when so much room is spare.
+// Returns the offset from the left or top edge that the alignment gives, when `spare` pixels are free.
 int32_t AlignedOffset(int flags, int centred, int far, int32_t spare) {
   if ((flags & centred) == centred) return RoundCast<int32_t>(spare / 2.0);
   return (flags & centred) == far ? spare : 0;
@@ -86,7 +86,7 @@ void SelectSkinFont(jGraphics& g, const CellStyle& look) {
 int32_t FitFontSize(jGraphics& g, std::u16string_view text, const MapRect& box, int32_t fontSize) {
   if (text.empty()) return 0;
   const TextSize room = SizeOf(box);
-  // A word is rather drawn a little smaller than broken between its letters.
+  // A word is drawn a little smaller rather than broken between its letters.
   const int32_t smallestForWords = fontSize * 3 / 4;
   for (; fontSize > 1; --fontSize) {
     if (FontPixels(fontSize) > room.height + 1 || !SetFontSize(g, FontPixels(fontSize))) continue;
@@ -148,7 +148,7 @@ MapRect CellContent::ExtRect() const {
           y + ParseExtCoord(attributes.GetString(u"cy"), screen.bottom)};
 }
 
-// ---- The look
+// ---- Appearance
 
 bool CellContent::IsHighlighted(const LayoutCell& cell) const {
   return cell.IsSelected() || (cell.IsPressed() && !GetInvoke().empty());
@@ -169,7 +169,7 @@ std::shared_ptr<jBitmap> CellContent::ImageFor(const LayoutCell& cell) const {
   ImageSlot found;
   if (!cell.IsEnabled() || IsHighlighted(cell)) {
     // The suffix belongs to the image's name, not to the key that stands for it.
-    static std::u16string variant;  // It keeps its room between paints.
+    static std::u16string variant;  // It is static so that paints reuse its buffer.
     variant.assign(GetSkinResources().Peek(name)).append(cell.IsEnabled() ? u"_sel" : u"_dis");
     found = images.GetImage(variant);
   }

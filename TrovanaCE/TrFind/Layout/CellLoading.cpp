@@ -50,7 +50,7 @@ void LayoutCell::LoadChildren(XmlDoc& doc) {
 
 bool LayoutCell::LoadChild(CellPtr child, XmlDoc& doc) {
   if (!LayoutLoadScope::HasRoom()) return false;
-  child->LoadFromXml(doc);  // A child that fails stays, with what it has loaded.
+  child->LoadFromXml(doc);  // A child that fails to load is kept, with what it has loaded so far.
   AppendChild(std::move(child));
   return true;
 }

@@ -1,4 +1,4 @@
-// Which cell each tag of a layout makes.
+// Maps the tags of a layout to the cells that they create.
 //
 // "ImageLabel", "VerticalPanel", "HorizontalPanel", "table", "EditBox", "Keyboard" and "WebView" are known from the
 // start. The libraries above add "ScrollList" and "ChartWnd" before they load a layout. Core thread only.
@@ -11,7 +11,7 @@
 
 using CellMaker = CellPtr (*)(CellHost* host, LayoutCell* parent);
 
-// RegisterCellTag(u"ScrollList", MakeCell<ScrollListElement>);
+// Use it like this: RegisterCellTag(u"ScrollList", MakeCell<ScrollListElement>).
 template <class Cell>
 CellPtr MakeCell(CellHost* host, LayoutCell* parent) {
   return std::make_shared<Cell>(host, parent);
@@ -19,5 +19,5 @@ CellPtr MakeCell(CellHost* host, LayoutCell* parent) {
 
 // Tags are compared exactly. A tag that is registered again gets the new maker.
 void RegisterCellTag(std::u16string_view tag, CellMaker maker);
-// Null for an unknown tag.
+// Returns null for an unknown tag.
 CellMaker FindCellMaker(std::u16string_view tag);

@@ -49,7 +49,8 @@ void EditBoxCell::Draw(const MapRect& clip, jGraphics& g) {
   if (!Touches(clip) || !(DrawEnd(g) || DrawCompletion(g))) TextCell::Draw(clip, g);
 }
 
-// Of a text that is longer than its line the end shows, where the user types. False, and nothing is drawn, when all fits.
+// Draws the end of a text that is longer than its line, since the user types there. Returns false and draws nothing
+// when the whole text fits.
 bool EditBoxCell::DrawEnd(jGraphics& g) {
   const CellStyle* style = content_.StyleFor(*this);
   if (!style || style->textFit != TextFit::kOneLine) return false;
@@ -65,8 +66,8 @@ bool EditBoxCell::DrawEnd(jGraphics& g) {
   return true;
 }
 
-// The completion is cut off at the end of the line. False, and nothing is drawn, when the typed text doesn't lie in the
-// part that fits.
+// The completion is cut off at the end of the line. Returns false and draws nothing when the typed text lies outside
+// the part that fits.
 bool EditBoxCell::DrawCompletion(jGraphics& g) {
   std::u16string_view whole = completion_.text;
   if (masked_ || editText_.empty() || completion_.start < 0 || completion_.prefix < 0) return false;

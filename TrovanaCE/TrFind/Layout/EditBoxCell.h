@@ -12,8 +12,8 @@ constexpr char16_t kEnterChar = 13;
 class EditBoxCell : public TextCell {
 public:
   struct Completion {
-    std::u16string text;  // The whole name that is offered; empty for none.
-    int32_t start = 0;    // The place in it where the typed text begins.
+    std::u16string text;  // This is the whole name that is offered, or empty.
+    int32_t start = 0;    // The typed text begins at this position in it.
     int32_t prefix = 0;   // So many of its first characters show as accepted.
   };
   using Listener = std::function<void(EditBoxCell&)>;
@@ -25,7 +25,7 @@ public:
   void SetEditText(std::u16string_view text);
   const Completion& GetCompletion() const { return completion_; }
   void SetCompletion(Completion completion) { completion_ = std::move(completion); }
-  // The listener hears of every change. It may be empty.
+  // The listener is called after every change. It may be empty.
   void SetListener(Listener listener) { listener_ = std::move(listener); }
   // A masked line shows a star for each character, and no completion.
   bool IsMasked() const { return masked_; }

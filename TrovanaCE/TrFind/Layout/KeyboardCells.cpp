@@ -32,7 +32,8 @@ void Unite(MapRect& rect, const MapRect& other) {
   rect.Extend(other.right, other.bottom);
 }
 
-// Lower is better. Left and right prefer the same row; up and down prefer the nearest row. What lies behind comes last.
+// A lower score is better. Left and right prefer the same row, up and down the nearest row. Keys in the opposite
+// direction come last.
 int64_t ArrowScore(const MapRect& from, int key, const MapRect& to) {
   enum { kLeft = 37, kUp, kRight, kDown };
   constexpr int64_t kRow = 4096;
@@ -92,7 +93,7 @@ bool OnScreenKeyboardCell::LoadFromXml(XmlDoc& doc) {
   return true;
 }
 
-// A keyboard that bore the name itself would own itself.
+// The keyboard itself is never returned, because holding it as a part would be a cycle of ownership.
 TextCellPtr OnScreenKeyboardCell::FindPart(std::u16string_view name) {
   TextCellPtr part = Find<TextCell>(name);
   return part.get() != this ? part : nullptr;
@@ -108,7 +109,7 @@ void OnScreenKeyboardCell::SetShift(bool shift) {
   if (shiftKey_) shiftKey_->SetToggled(shift);
 }
 
-// Every button below the keyboard becomes a key, if need be one without characters.
+// Every button below the keyboard becomes a key, even one that has no characters.
 void OnScreenKeyboardCell::Relabel() {
   ForEachCell([this](LayoutCell& cell) {
     TextCell* key = cell.AsTextCell();
@@ -185,7 +186,7 @@ void OnScreenKeyboardCell::MultiTap(KeyDef& key) {
   const bool again = key.typedLast && now - key.lastTick < kMultiTapMs;
   key.index = again ? (key.index + 1) % key.lower.size() : 0;
   if (again) typed = CurrentChar(key);
-  // Only its own character may be replaced by a key, never that of another key typed in between.
+  // A key may replace only its own character, never that of another key typed in between.
   for (auto& [name, other] : keys_.keys) other.typedLast = &other == &key;
   key.lastTick = now;
   const bool replace = again && key.lower.size() > 1;

@@ -1,7 +1,7 @@
 // The on-screen keyboard, tag "Keyboard": it labels its keys, follows the finger and types through the host.
 //
 // Keys are the cells below it whose names the key map knows. A key of several characters steps through them while it is
-// tapped quickly. "key_shift", "key_backspace" and "key_showkeyboard" do what they say. Core thread only.
+// tapped quickly. "key_shift", "key_backspace" and "key_showkeyboard" are the control keys. Core thread only.
 #pragma once
 
 #include <map>
@@ -9,17 +9,17 @@
 #include "TrFind/Layout/TextCell.h"
 
 struct KeyDef {
-  std::u16string lower;  // At most four characters.
+  std::u16string lower;  // It has at most four characters.
   std::u16string upper;
-  size_t index = 0;        // The character that the key stands at.
-  uint32_t lastTick = 0;   // When it last typed.
+  size_t index = 0;        // This is the key's current character.
+  uint32_t lastTick = 0;   // The key last typed at this tick.
   bool typedLast = false;  // No other key has typed since.
 };
 
 struct KeyMap {
   // With `searchable`, FindKeyName finds the key by its characters.
   void SetKeyChars(std::u16string_view name, std::u16string_view characters, bool searchable);
-  // The key of a lower-case character; empty when there is none.
+  // Returns the name of the key of a lower-case character, or an empty name.
   std::u16string_view FindKeyName(char16_t character) const;
 
   std::map<std::u16string, KeyDef, std::less<>> keys;
@@ -33,7 +33,7 @@ public:
 
   const KeyMap& GetKeyMap() const { return keys_; }
   virtual void SetKeys(const KeyMap& keys) { keys_ = keys; }
-  // Takes away the enlarged view of the key under the finger. True when it was shown.
+  // Hides the enlarged view of the key under the finger. Returns true when it was shown.
   virtual bool HidePressedView() { return false; }
 
 protected:
@@ -77,7 +77,7 @@ private:
   CellPtr pressedViewPos_;   // "key_pressed_view_pos" holds it and is moved above the key.
 };
 
-// Keeps the room for the device's own input panel, which this device does not have.
+// Reserves the room for a system input panel. This platform has none.
 class SystemPanelCell : public KeyboardLayoutCell {
 public:
   using KeyboardLayoutCell::KeyboardLayoutCell;

@@ -72,7 +72,8 @@ CellPtr LayoutCell::FindByName(std::u16string_view name) {
 CellPtr LayoutCell::Visit(CellVisitor& visitor) { return Walk(visitor, false); }
 CellPtr LayoutCell::VisitReverse(CellVisitor& visitor) { return Walk(visitor, true); }
 
-// A visitor may run a whole screen, which may change this tree or drop it: so the cell is held, and children are counted.
+// A visitor may run a whole screen, which may change this tree or drop it. So the cell keeps itself alive, and the
+// children are walked by index.
 CellPtr LayoutCell::Walk(CellVisitor& visitor, bool reverse) {
   const CellPtr self = shared_from_this();
   const VisitStep step = visitor.Enter(*this);

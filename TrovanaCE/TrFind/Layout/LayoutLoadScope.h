@@ -20,10 +20,10 @@ public:
   LayoutLoadScope(const LayoutLoadScope&) = delete;
   LayoutLoadScope& operator=(const LayoutLoadScope&) = delete;
 
-  // True when the innermost element is being loaded further out already.
+  // Returns true when the innermost element is already being loaded by an outer scope.
   static bool IsRing() { return std::ranges::count(open_, open_.back()) > 1; }
   static bool HasRoom() { return open_.size() < kMaxDepth && count_ < kMaxElements; }
-  // False when the element is one too many, or lies too deep.
+  // Returns false when there are too many elements, or they are nested too deeply.
   static bool CountElement() {
     ++count_;
     return HasRoom();

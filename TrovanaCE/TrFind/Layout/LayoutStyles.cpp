@@ -14,7 +14,7 @@
 
 namespace {
 
-// No screen has use for more, and with it no sum of lengths overflows.
+// No screen needs more, and with this limit no sum of lengths overflows.
 constexpr int32_t kMaxLength = 2000;
 
 template <class Value>
@@ -102,7 +102,7 @@ void DrawFill(const CellStyle& style, const MapRect& rect, jGraphics& g) {
 
 struct Registry {
   std::map<std::u16string, CellStyle> classes;
-  std::u16string key;  // The name of the running look-up; the member keeps its room.
+  std::u16string key;  // The name of the current lookup is a member so that its buffer is reused.
 
   const std::u16string& KeyOf(std::u16string_view name, std::u16string_view suffix) {
     for (char16_t& c : key.assign(name).append(suffix)) c = WcharToLower(c);

@@ -1,4 +1,4 @@
-// The object behind a row of a list: it fills the row from its record and answers the row's taps. Core thread only.
+// The object behind a row of a list. It fills the row from its record and handles the row's taps. Core thread only.
 #pragma once
 
 #include <string>
@@ -19,7 +19,7 @@ public:
   virtual void SetCell(LayoutCell* /*row*/) {}
   // Writes the item's texts and images into the row's parts. It runs before the row is painted.
   virtual void Fill(LayoutCell& row) = 0;
-  // The skin's layout for the row; empty leaves the choice to the list.
+  // Returns the skin's layout for the row. An empty name leaves the choice to the list.
   virtual std::u16string GetTemplateName() const { return {}; }
 
 private:

@@ -29,7 +29,7 @@ struct Indicator {
   ScreenPoint Centre() const { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
   int Radius() const { return std::min(Width(), Height()) / 2; }
 
-  // A size that the font refuses leaves this one, rather than that of whatever was drawn before.
+  // If the font refuses a size, the one chosen here stays, rather than that of whatever was drawn before.
   void SelectFont(std::u16string_view face, FontStyle font = {}, double angleDeg = 0) const {
     SetFont(g, face, font, 12, angleDeg, style.textColor);
     SetFontSize(g, FontPixels(style.fontSize));
@@ -69,7 +69,7 @@ void DrawSatellites(const Indicator& at, std::u16string_view imageFile, int coun
 void DrawSatellitesGp(const Indicator& at) { DrawSatellites(at, u"satellites/us.bmp", GetApp().GetSatellitesGp()); }
 void DrawSatellitesGl(const Indicator& at) { DrawSatellites(at, u"satellites/ru.bmp", GetApp().GetSatellitesGl()); }
 
-// A smaller copy inside the mark makes it stouter.
+// A smaller copy inside the mark makes it bolder.
 void DrawCompassMark(const Indicator& at, ScreenPoint place, double angleDeg, uint32_t color, FontStyle font) {
   at.SelectFont(DefaultOwnerName, font, (RoundCast<int>(angleDeg) % 360 + 360) % 360);
   SetTextAlign(at.g, kCentred);

@@ -28,7 +28,7 @@ public:
   static void SetState(std::u16string_view name, const MapRect& rect) { StateAt(name) = rect; }
 };
 
-// "1 : 25 000"
+// Returns a text like "1 : 25 000".
 std::u16string FormatScaleNumber(uint32_t denominator);
-// "350 m", "1.2 km"
+// Returns a text like "350 m" or "1.2 km".
 std::u16string FormatScaleLength(double lengthM);

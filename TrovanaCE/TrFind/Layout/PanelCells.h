@@ -14,7 +14,7 @@ public:
 protected:
   void OnChildVisibleChanged() override { RequestLayout(); }
 
-  int32_t spacing_ = 0;  // The pixels between two children.
+  int32_t spacing_ = 0;  // So many pixels lie between two children.
 };
 
 // Every child gets the panel's whole height.
@@ -27,7 +27,7 @@ protected:
   void OnChildVisibleChanged() override { RequestLayout(); }
 };
 
-// "table": rows "tr" of a height, each with cells "td". Nothing is wrapped or cut off.
+// The tag "table". It has rows "tr", each with a height and with cells "td". Nothing is wrapped or cut off.
 class TableCell : public TextCell {
 public:
   using TextCell::TextCell;
@@ -42,7 +42,7 @@ private:
   std::vector<Row> rows_;
 };
 
-// Keeps the room for a web page, which the application lays over it on devices that can show one.
+// Reserves the room for a web page, which the application lays over it on devices that can show one.
 class WebViewCell : public TableCell {
 public:
   using TableCell::TableCell;

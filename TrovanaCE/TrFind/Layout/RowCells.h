@@ -1,7 +1,7 @@
 // The rows of lists. A row is loaded from a layout of the skin and filled by its handler, a ListItemBase.
 //
-// A row lends its highlight to all of its parts. Taps on the parts named "image", "action" and "group" are the row's
-// own business; every other event goes on to the list. Core thread only.
+// A row shares its highlight with all of its parts. It handles taps on the parts named "image", "action" and "group"
+// itself, and passes every other event on to the list. Core thread only.
 #pragma once
 
 #include "TrFind/Layout/TextCell.h"
@@ -12,7 +12,7 @@ class RowCell;
 class RowList {
 public:
   virtual ~RowList() = default;
-  // The finger went down on the row or on a part of it; null when it was lifted.
+  // The finger went down on the row or on a part of it. The row is null when the finger was lifted.
   virtual void SetPressedRow(RowCell* row) = 0;
   // The finger was lifted from a part that takes its own taps. The list ends the press as at any release, but takes no
   // tap on the row. True when the press was a tap: it neither dragged the list nor stopped a fling.
@@ -31,9 +31,9 @@ public:
   bool HandleAction(CellEvent event, LayoutCell& sender) override;
 
 protected:
-  // Null while the row lies in no list.
+  // Returns null while the row is in no list.
   RowList* GetList() const;
-  // The part of this name, made a tap target; null when the layout has none.
+  // Makes the part of this name a tap target and returns it. Returns null when the layout has none.
   TextCellPtr MakeTapTarget(std::u16string_view name);
   // Ends a press on a part. True when it was a tap, which has then selected the row.
   bool TakePartTap();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kShift = 4;  // Places in the image are sixteenths of a pixel.
+constexpr int kShift = 4;  // Positions in the image are in sixteenths of a pixel.
 
 // The stretch of the image that one pixel of the screen covers, along one axis.
 struct Span {
@@ -29,7 +29,7 @@ struct Span {
 
 struct Mean {
   uint16_t pixel = 0;
-  uint16_t share = 0;  // How much of the screen's pixel it covers, 0 to 256.
+  uint16_t share = 0;  // It covers this much of the screen's pixel, from 0 to 256.
 };
 
 Mean MeanOf(const jBitmap& image, const Span& columns, const Span& rows) {

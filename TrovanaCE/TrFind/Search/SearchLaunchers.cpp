@@ -21,7 +21,7 @@ constexpr int32_t kAroundStreetM = 3000;
 constexpr int32_t kAroundHouseM = 1000;
 constexpr int32_t kAroundPointM = 3000;
 
-// False when the user went back.
+// Returns false when the user went back.
 bool Run(SearchPage& page) {
   page.SetMapView(GetCoreContext().view);
   page.DoModal();

@@ -1,7 +1,7 @@
-// The five searches as commands of the application. Each lends the map to its page, goes on to the search for places when
-// the user asks for those around the result, and gives the map back.
+// The five searches as commands of the application. Each lends the map to its page, goes on to the search for places
+// when the user asks for those around the result, and gives the map back.
 //
-// They answer false when the user went back, so that the menu that led there shows again. Core thread only.
+// They return false when the user went back, so that the menu that led there shows again. Core thread only.
 #pragma once
 
 #include <functional>
@@ -29,5 +29,6 @@ bool RunWithPlacesAround(SearchPage& page, SearchPOIPage& places, PlacesAround a
 PlaceInfo AroundResult(const SearchPage& page);
 PlaceInfo AroundAddress(const SearchPage& page);
 
-// A search for places around the address, the wider the less exact it is. Nothing while no address is chosen.
+// Returns a search for places around the address. The less exact the address, the wider the search. Returns nothing
+// while no address is chosen.
 std::optional<PlaceInfo> MakePoiWhereFromAddress(const AddressSearchState& address);

@@ -1,4 +1,4 @@
-// The pictures of panels, put together from the skin's images: an arrow over a junction, the lanes of a road.
+// Composes the pictures of panels from the skin's images, such as an arrow over a junction or the lanes of a road.
 #include <algorithm>
 
 #include "TrFind/Base/ImageContainer.h"

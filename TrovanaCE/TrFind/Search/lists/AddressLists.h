@@ -10,10 +10,10 @@ public:
   // The last row of the countries stands for the charts that belong to none.
   static constexpr int kNoCountry = -1;
 
-  // Without a country's file the regions are those of no country.
+  // Without a country's file, the list shows the regions that belong to no country.
   ChartListDlg(TrDialog* owner, Mode mode, std::u16string_view countryFile = {});
 
-  // The number that the chart has now. Nothing when no row was chosen, or its chart is gone.
+  // Returns the chart's present number, or nothing when no row was chosen or its chart is gone.
   std::optional<int> GetChosenChart() const;
 
 private:
@@ -47,7 +47,7 @@ private:
   const AddressSearchState& address_;
 };
 
-// The points of one street, in the order in which the chart has them. Without any it is accepted at once, with no row.
+// The houses or crossings of one street, in the chart's order. An empty list is accepted at once, with no row.
 class AddrItemListDlg final : public SearchListDlg {
 public:
   enum class Items { kHouses, kCrossings };
@@ -65,5 +65,5 @@ private:
 
   const Items items_;
   const AddressSearchState& address_;
-  std::vector<MapPoint> points_;  // by the rows' ids
+  std::vector<MapPoint> points_;  // They are indexed by the rows' ids.
 };

@@ -10,7 +10,7 @@ public:
   HierarchyListDlg(TrDialog* owner, std::u16string_view screenName, const MapObjectSet& places);
 
 private:
-  // A category that has been entered, and how the list stood before.
+  // A category that has been entered, with the list's position before that.
   struct Level {
     int32_t node;
     std::u16string title;

@@ -12,7 +12,7 @@ void ChooseClasses(const PointInfoState& area, TrDictionary& dictionary, ObjectS
   const bool isAll = !(area.kind & PointInfoState::kCategoryArea) || area.index == -1;
   dictionary.SetGroupAll(TrDictionary::kSearched, isAll);
   if (!isAll) dictionary.SetGroupFlag(area.index, TrDictionary::kSearched, true);
-  // Among all places the user may also type what kind they want.
+  // In a search among all places, the user may also type the kind of place.
   store.SetDictionary(&dictionary, isAll ? GetCoreContext().workSpace->GetPoiTags() : nullptr);
   const uint16_t usage = dictionary.GetCode(dictionary.FindAttrDefByAcron(kUsageAttribute));
   if ((area.kind & PointInfoState::kWithUsage) && usage != TrDictionary::kNoCode) store.SetSortAttribute(usage, false);

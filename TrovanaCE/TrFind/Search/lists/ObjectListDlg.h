@@ -8,11 +8,11 @@ class ObjectListDlg : public SearchListDlg {
 public:
   ObjectListDlg(TrDialog* owner, std::u16string_view screenName);
 
-  // The object that was selected when the list was accepted; nothing when none was.
+  // Returns the object that was selected when the list was accepted, if any.
   const std::optional<SearchHit>& GetChosen() const { return chosen_; }
 
 protected:
-  // Makes the list search the set. Without one the user is told, and the answer is kNoLayer.
+  // Makes the list search the set. Without a set it tells the user and returns kNoLayer.
   ListExit Bind(SearchResultList::Rows rows, std::shared_ptr<const MapObjectSet> set, int chart = -1);
 
 private:
@@ -21,20 +21,20 @@ private:
   std::optional<SearchHit> chosen_;
 };
 
-// Where places are looked for, and which.
+// The area and the kind of places to search for.
 struct PoiQuery {
   // The point, the radius and the category of the search; its name is the chart's file.
   PointInfoState area;
-  // When there is one, it is searched in place of the chart: the user's bookmarks.
+  // When it is set, it is searched instead of the chart. The user's bookmarks are searched this way.
   std::shared_ptr<const MapObjectSet> set = {};
-  // When there are any, they are searched in place of the chart, also when the list is empty.
+  // When it is set, these objects are searched instead of the chart, even if there are none.
   std::optional<std::vector<RouteObjects>> alongRoute = {};
 };
 
 // Sets the store up for the query. False when the chart's places can't be read.
 bool PreparePoiSearch(const PoiQuery& query, ObjectSearchStore& store);
 
-// The places of a query. When they come by distance or by use the list opens without the keyboard.
+// The places that a query finds. When they are sorted by distance or by use, the list opens without the keyboard.
 class SearchPoiListDlg final : public ObjectListDlg {
 public:
   SearchPoiListDlg(TrDialog* owner, std::u16string_view screenName, PoiQuery query, std::u16string_view title);

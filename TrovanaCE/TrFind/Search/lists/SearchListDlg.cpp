@@ -41,7 +41,7 @@ ListExit SearchListDlg::Run() {
   const std::shared_ptr<EditBoxCell> outerEditBox = CurrentEditBox();
   const KeyboardListener listener([this] { list_.ShowQueryState(); });
   DoModal();
-  // The layout is kept for the next screen, and neither the text nor the disabled keys must be.
+  // The layout is cached for the next screen, so its text is cleared and its keys are enabled again.
   list_.Reset(SearchResultList::Rows::kTable);
   list_.SetQueryText({});
   list_.UpdateKeyboardKeys(u"*", 0);

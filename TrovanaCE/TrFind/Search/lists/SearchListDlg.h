@@ -31,11 +31,12 @@ public:
   SearchListDlg(TrDialog* owner, std::u16string_view screenName);
 
   ListExit Run();
-  // The row that was selected when the list was accepted; nothing when none was.
+  // Returns the row that was selected when the list was accepted, if any.
   const std::optional<SEngineItem>& GetChosenRow() const { return chosenRow_; }
 
 protected:
-  // Gives the list its rows or its object sets, before the screen opens. Any answer but kNone ends the run with it.
+  // Gives the list its rows or its object sets, before the screen opens. Any result but kNone ends the run with that
+  // result.
   virtual ListExit Fill() = 0;
   // The list is about to end with its selected row.
   virtual void BuildResult() {}
@@ -43,7 +44,8 @@ protected:
 
   SearchResultList& List() { return list_; }
   void SetListTitle(std::u16string_view title);
-  // The layout of the rows; "SearchListElement" unless it is set. Its "_action" twin has a button that goes there.
+  // Sets the layout of the rows, which is "SearchListElement" by default. Its "_action" variant has a button that
+  // starts a route.
   void SetItemTemplate(std::u16string_view name);
   // The list opens without the keyboard, and with this row selected.
   void StartWithList(int row = ListControl::kNone) { position_ = {.row = row, .keyboardHidden = true}; }

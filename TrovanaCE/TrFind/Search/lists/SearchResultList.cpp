@@ -15,7 +15,7 @@
 namespace {
 
 constexpr size_t kBatchRows = 20;
-// With so few hits the list comes to the front at once; with some more when the user has stopped typing.
+// With this few hits the list comes to the front at once. With some more it does when the user has stopped typing.
 constexpr int kFewHits = 8;
 constexpr int kSomeHits = 20;
 constexpr uint32_t kRevealDelayMs = 5000;
@@ -61,7 +61,7 @@ void SearchResultList::Query(std::u16string_view text) {
 
   const int hits = CountHits();
   revealArmedTick_.reset();
-  if (text.empty()) return;  // Whoever has deleted the text is going to type another.
+  if (text.empty()) return;  // A user who has deleted the text is about to type another.
   if (hits > 0 && hits <= kFewHits) ShowList();
   if (hits > kFewHits && hits <= kSomeHits) revealArmedTick_ = platform::TickCount();
 }
@@ -79,7 +79,8 @@ void SearchResultList::QueryObjects(std::u16string_view text) {
   FetchRows(kBatchRows);
 }
 
-// No further letter can single out the house 1 among 10, 12 and 14, so a row that is called just like the text is the best.
+// No further letter can single out the house 1 among 10, 12 and 14, so a row whose name equals the text is the best
+// hit.
 void SearchResultList::SelectBestHit(std::u16string_view text) {
   for (int row = 0; rows_ == Rows::kTable && GetList() && row < HitCount(); ++row) {
     if (WStringICmp(GetSource()->GetRow(row).name, text) == 0) return GetList()->SelectIndex(row);
@@ -98,7 +99,7 @@ void SearchResultList::ShowQueryState() {
   UpdateNextButton();
 }
 
-// Rows of map objects. Their ids are their places among the store's hits.
+// Rows of map objects. Their ids are their indices among the store's hits.
 
 void SearchResultList::OnMoreItems() { FetchRows(kBatchRows); }
 
@@ -117,7 +118,7 @@ SEngineItem SearchResultList::MakeRow(const SearchHit& hit) const {
   if (rows_ == Rows::kPlaces) return MakePlaceRow(hit);
   const ObjectCategories& groups = hit.set->Categories();
   const std::u16string_view group = rows_ == Rows::kTowns ? groups.GetName(hit.category) : groups.GetKey(hit.category);
-  // Two of one name in one town or region can be told apart only by where they are.
+  // Two hits of the same name in the same town or region can be told apart only by their location.
   const GeoPoint here = HasTwin(hit) ? GetApp().GetCameraState() : GeoPoint{};
   const int32_t distanceM = here.IsSet() ? SaturateCast<int32_t>(GeoDistanceM(here, hit.point)) : -1;
   return {.caption = FormatDistance(distanceM, group), .name = hit.name};

@@ -14,10 +14,10 @@
 class SearchResultList final : public ListControl {
 public:
   enum class Rows {
-    kTable,    // the owner's
-    kTowns,    // each with its region
-    kStreets,  // each with its town
-    kPlaces,   // each with its distance, class and address
+    kTable,    // The owner supplies the rows.
+    kTowns,    // Each shows its region.
+    kStreets,  // Each shows its town.
+    kPlaces,   // Each shows its distance, class and address.
   };
 
   SearchResultList();
@@ -27,17 +27,17 @@ public:
   ObjectSearchStore& Store() { return store_; }
   void SetShowAddressLine(bool show) { showAddressLine_ = show; }
 
-  // Nothing happens for the text of the last query.
+  // Does nothing when the text is that of the last query.
   void Query(std::u16string_view text) override;
   // Tells a keyboard that has just appeared which keys are usable, and the counter how many hits there are.
   void ShowQueryState();
-  // Null without a selection, and for the owner's rows.
+  // Returns null without a selection, and for the owner's rows.
   const SearchHit* GetSelectedHit() const;
 
   void OnMoreItems() override;
   bool PageBack() override;
   bool PageForward() override;
-  void ShowList() override;  // in place of the keyboard
+  void ShowList() override;  // The list takes the place of the keyboard.
   void ShowKeyboard() override;
   // True when the list has come to the front, and the screen needs a repaint.
   bool OnTick();
@@ -57,9 +57,9 @@ private:
   bool showAddressLine_ = false;
   std::optional<std::u16string> query_;
   std::u16string nextLetters_ = u"*";
-  int matchAt_ = kNone;  // in the first hit's name
+  int matchAt_ = kNone;  // This is a position in the first hit's name.
   std::optional<uint32_t> revealArmedTick_;
 };
 
-// A name as rows show it: "Main St^12" becomes "Main St [ 12 ]".
+// Returns a name as rows show it: "Main St^12" becomes "Main St [ 12 ]".
 std::u16string GetRowDisplayText(std::u16string_view name);

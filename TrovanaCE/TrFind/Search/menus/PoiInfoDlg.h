@@ -5,7 +5,7 @@
 #include "controls/dialogs/TrMenuDialog.h"
 #include "mapdata/objects/MapObjectSet.h"
 
-// True when the user went back, and false after any other ending, or when the screen can't open.
+// Returns true when the user went back. Returns false after any other ending, or when the screen can't open.
 bool ShowPoiInfo(TrDialog* owner, const MapObjectSet& set, ObjectHandle object);
 
 // A place that the online service advertises.
@@ -20,9 +20,9 @@ struct AdvPoiInfo {
 
 class PoiInfoDlg final : public TrMenuDialog {
 public:
-  // Of a map object. Its set needs a dictionary.
+  // Shows a map object. Its set needs a dictionary.
   PoiInfoDlg(TrDialog* owner, const MapObjectSet& set, ObjectHandle object);
-  // Of an advertised place. The screen may also end with the result text "more".
+  // Shows an advertised place. The screen may also end with the result text "more".
   PoiInfoDlg(TrDialog* owner, const AdvPoiInfo& place);
 
 private:
@@ -38,7 +38,7 @@ private:
 
   void PublishTexts() override;
   void OnEdit() override;
-  void OnActionButton() override { OnEdit(); }  // A line's icon belongs to the line.
+  void OnActionButton() override { OnEdit(); }  // A tap on a line's icon counts as one on the line.
 
   SettingsList lines_;
   std::u16string name_;

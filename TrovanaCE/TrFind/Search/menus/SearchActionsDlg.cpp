@@ -64,7 +64,7 @@ bool AskDelete(const SearchActionRecord& record) {
   if (!record.set->GetObjectPoint(handle, object.at) || !record.set->GetObjectText(handle, object.text)) return false;
   UserLayer& layer = GetCoreContext().ownObjects->Of(record.layer);
   const LayerChange change = layer.Delete(object);
-  // The file still has the object, and the list must not lack what a restart would bring back.
+  // The file still has the object, and a restart would bring it back, so the list keeps it too.
   if (change == LayerChange::kUnsaved) layer.Add(object);
   if (change != LayerChange::kSaved) GetApp().ShowMessage(u"@say_bookmarks_not_saved");
   return change != LayerChange::kRefused;

@@ -1,5 +1,5 @@
-// The menu of what can be done with a found place: drive there, keep it, show it, look around it, change it. Which of these
-// a menu offers is the skin's business. Core thread only.
+// The menu of what can be done with a found place: drive there, keep it, show it, look around it, change it. The skin
+// decides which of these a menu offers. Core thread only.
 #pragma once
 
 #include <memory>
@@ -12,10 +12,10 @@
 
 struct SearchActionRecord {
   PlaceRef place;
-  // When the place is a map object: its set and that set's layer.
+  // When the place is a map object, these are its set and that set's layer.
   std::shared_ptr<const MapObjectSet> set = {};
   ObjectLayer layer = ObjectLayer::kPlaces;
-  // Objects of the set that "ShowAll" marks in place of the one.
+  // "ShowAll" marks these objects of the set instead of the single place.
   std::vector<ObjectHandle> objects = {};
 };
 
@@ -33,9 +33,9 @@ enum class SearchAction {
   kDelete,
 };
 
-// By the word that the skin has for it: "SetFinish" or "Finish".
+// Finds an action by the skin's word for it, such as "SetFinish" or "Finish".
 std::optional<SearchAction> FindSearchAction(std::u16string_view word);
-// False when nothing came of it: the user declined, only looked, or the action doesn't fit the record.
+// Returns false when the action had no effect: the user declined or only looked, or the action doesn't fit the record.
 bool RunSearchAction(TrDialog* owner, SearchAction action, const SearchActionRecord& record);
 
 class SearchActionsDlg final : public TrSkinDialog {
@@ -44,7 +44,7 @@ public:
   SearchActionsDlg(TrDialog* owner, std::u16string_view screenName, const SearchActionRecord& record)
       : TrSkinDialog(owner, screenName), record_(record) {}
 
-  // Shows the menu and runs the chosen action. Answers that action when something came of it.
+  // Shows the menu and runs the chosen action. Returns that action when it had an effect.
   std::optional<SearchAction> Run();
 
 private:

@@ -9,7 +9,7 @@
 
 namespace {
 
-// In the order of SearchWhere. The names of the skin's texts and icons end so.
+// The names of the skin's texts and icons end in these suffixes, which are in the order of SearchWhere.
 constexpr std::u16string_view kChoices[] = {u"near", u"finish", u"chart", u"route", u"route_right", u"addr"};
 
 bool IsOffered(SearchWhere where) {

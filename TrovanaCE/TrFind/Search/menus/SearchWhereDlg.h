@@ -8,10 +8,11 @@ class TrDialog;
 
 enum class SearchWhere { kNearCar, kNearFinish, kInChart, kAlongRoute, kAlongRouteRight, kNearAddress };
 
-// Offers what makes sense now: without a route nothing is along it. Nothing when the user goes back.
+// Offers only the choices that apply now, such as "along the route" only with a route. Returns nothing when the user
+// goes back.
 std::optional<SearchWhere> AskSearchWhere(TrDialog* owner);
-// A choice that has been made, in words.
+// Returns the text that describes a choice.
 std::u16string GetSearchWhereText(SearchWhere where);
 
-// The enabled charts by their countries, opened at this chart. Answers the chosen one, or -1.
+// Lists the enabled charts by country, starting at this chart. Returns the chosen chart, or -1.
 int AskSearchChart(TrDialog* owner, int presentChart);

@@ -22,7 +22,7 @@ protected:
   void EnableItems() override;
 
   PlaceInfo state_;
-  std::shared_ptr<const MapObjectSet> set_;  // of the chosen place
+  std::shared_ptr<const MapObjectSet> set_;  // The chosen place belongs to this set.
 
 private:
   void ShowInfo();

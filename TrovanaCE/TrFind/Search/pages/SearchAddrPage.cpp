@@ -12,11 +12,11 @@ using enum AddressSearchState::Step;
 
 namespace {
 
-// By the step.
+// The titles are indexed by the step.
 constexpr std::u16string_view kStepTitles[] = {u"@coords",          u"@search_region_txt",
                                                u"@search_town_txt", u"@search_street_txt",
                                                u"@address",         u"@search_crossroad_txt"};
-// The flags of a town whose set has the first bit of its own.
+// This is the value of TownFlags when bit 0 of the flags of the town's set is set.
 constexpr int32_t kFlaggedTown = 2;
 
 const ChartRecord* GetChart(int chart) { return GetApp().GetMapsDocument()->GetChart(chart); }
@@ -26,7 +26,7 @@ void SetBounds(AddressSearchState& state, const MapRect& rect) {
   state.se = MapToGeo({rect.right, std::min(rect.top, rect.bottom)});
 }
 
-// A street is known by where it lies in its chart's file, so another version of the chart has another street there.
+// A street is identified by its offset in its chart's file, so another version of the chart has another street there.
 bool HasStreet(const AddressSearchState& state) {
   const std::shared_ptr<const MapObjectSet> streets = OpenStreets(state);
   MapPoint at;
@@ -82,7 +82,7 @@ void SearchAddrPage::FindOffer() {
   offer_.crossings = street.crossings != 0;
 }
 
-// What it shows
+// Display
 
 SearchPage::Display SearchAddrPage::GetDisplay() const {
   if (state_.res == kNothing) return {.variant = u"_country"};

@@ -17,5 +17,5 @@ private:
 
   bool ChooseEntry();
 
-  std::optional<SearchActionRecord> entry_;  // A copy, since using a place moves it to the front of the history.
+  std::optional<SearchActionRecord> entry_;  // It is a copy, since using a place moves it to the front of the history.
 };

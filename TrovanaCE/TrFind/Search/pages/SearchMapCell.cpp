@@ -84,7 +84,7 @@ void SearchMapCell::DrawMarker(jGraphics& g) const {
   for (const int32_t ring : {radius, radius - 1}) g.DrawRoundRect(SquareAround(at, ring), ring, kMarkerRing);
 }
 
-// The fingers go straight to the gestures: to the navigation view a tap would be one on the main map.
+// Pointer events go straight to the gestures, because the navigation view would take a tap for one on the main map.
 
 bool SearchMapCell::OnPointerDown(ScreenPoint point) {
   pressed_ = PlaceView();

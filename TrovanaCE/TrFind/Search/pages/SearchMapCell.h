@@ -15,13 +15,14 @@ public:
   // Makes the skin's layouts know the tag. Call it before a layout is read.
   static void Register();
 
-  // The view is borrowed: take it away, with null, before it is given back. The listener hears when a drag begins or ends.
+  // The view is borrowed: set null here before the view is given back. The listener is called when a drag begins or
+  // ends.
   void SetMapView(TrView* view, std::function<void()> onMovingChanged = {});
   bool IsMoving() const { return moving_; }
   // An unset point has no marker. A centred marker stays in the middle while the map moves under it.
   void SetPoint(GeoPoint point, bool centred);
 
-  // These two need the cell to have been laid out. Without a view: an unset point, and -1.
+  // These two need the cell to have been laid out. Without a view they return an unset point and -1.
   GeoPoint GetCentre();
   double GetDiagonalM();
 

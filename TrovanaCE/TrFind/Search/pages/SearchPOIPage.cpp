@@ -40,7 +40,7 @@ void TakeChartAtPoint(PlaceInfo& search) {
   if (maps && search.point.IsSet()) TakeChart(search, GetChart(maps->FindChartAt(search.point)));
 }
 
-// A place is known by where it lies in its chart's file, so another version of the chart has another place there.
+// A place is identified by its offset in its chart's file, so another version of the chart has another place there.
 bool HasObjectAtPoint(const MapObjectSet& set, const PlaceInfo& search) {
   MapPoint at;
   return set.GetObjectPoint(static_cast<ObjectHandle>(search.nPoiInd), at) &&
@@ -73,7 +73,7 @@ bool SearchPOIPage::Start() {
   if (state_.res < kNothing || state_.res > kPoi || isChartGone || isRouteGone) state_ = {};
   state_.resName = static_cast<int32_t>(ObjectLayer::kPlaces);
   if (state_.bSearchByWhere) {
-    // The car has moved on, and the place that was near it is of no more use.
+    // The car has moved on, so the place that was found near it is dropped.
     state_.res = std::min<int32_t>(state_.res, kNearPoint);
     state_.point = GetViewPoint();
     state_.scale = kNearScale;
@@ -85,7 +85,7 @@ bool SearchPOIPage::Start() {
 
 void SearchPOIPage::SaveSearch() { GetApp().SetPoiSearchState(state_); }
 
-// What it shows
+// Display
 
 SearchPage::Display SearchPOIPage::GetDisplay() const {
   if (state_.res == kNothing) return {.variant = u"_where"};
@@ -97,7 +97,7 @@ void SearchPOIPage::EnableItems() {
   PlacePage::EnableItems();
   EnableItem(u"search_poi_cat", state_.res != kNothing);
   EnableItem(u"search_poi", state_.res != kNothing);
-  // The region page is the address page's too, and here a chart is chosen together with its country.
+  // The address page shares the region page. Here a chart is chosen together with its country.
   EnableItem(u"search_country", false);
   EnableItem(u"search_chart", true);
 }
@@ -118,7 +118,7 @@ void SearchPOIPage::OnPaint() {
   PlacePage::OnPaint();
 }
 
-// Where
+// Choosing the area
 
 void SearchPOIPage::ChooseWhere() {
   const std::optional<SearchWhere> where = AskSearchWhere(this);
@@ -164,7 +164,7 @@ void SearchPOIPage::ChooseChart() {
   UpdateItems();
 }
 
-// Whoever chooses again means the area of before, not the surroundings of the place that they didn't want.
+// A user who chooses again wants the earlier area, not the surroundings of the rejected place.
 void SearchPOIPage::ReturnToArea() {
   if (!HasPlace()) return FixArea();
   ClearChosenPoi(state_);
@@ -172,7 +172,7 @@ void SearchPOIPage::ReturnToArea() {
   state_.res = kCategory;
 }
 
-// Takes the area from the small map where it follows that, and finds the chart of an area that came without one.
+// Takes the area from the small map if it follows that map, and finds the chart of an area that has none yet.
 void SearchPOIPage::FixArea() {
   if (FollowsMap() && GetMapCentre().IsSet()) {
     state_.point = GetMapCentre();
@@ -182,7 +182,7 @@ void SearchPOIPage::FixArea() {
   if (FollowsMap() || GetSearchedChart(state_).empty()) TakeChartAtPoint(state_);
 }
 
-// What
+// Choosing the category
 
 void SearchPOIPage::ChooseCategory() {
   ReturnToArea();
@@ -219,7 +219,7 @@ PoiQuery SearchPOIPage::MakeQuery() const {
   return query;
 }
 
-// Which one. False when the user goes back from the list.
+// Choosing the place. Returns false when the user goes back from the list.
 bool SearchPOIPage::ShowPoiList() {
   const std::u16string title = Localize(u"@SearchPOI_poi_subtitle") + state_.CatTitle;
   SetText(u"SearchPOI_poi_title", title);
@@ -233,7 +233,7 @@ bool SearchPOIPage::ShowPoiList() {
   return exit != ListExit::kBack;
 }
 
-// False when there is nothing to show; otherwise the page has ended.
+// Returns false when there is nothing to show. Otherwise the page has ended.
 bool SearchPOIPage::ShowCategoryOnMap() {
   ObjectSearchStore store;
   std::span<const SearchHit> hits = PreparePoiSearch(MakeQuery(), store) ? store.Begin({}) : store.Hits();

@@ -37,6 +37,6 @@ private:
   void FixArea();
   PoiQuery MakeQuery() const;
 
-  std::optional<PlaceInfo> area_;  // the search as it was before its place was chosen
+  std::optional<PlaceInfo> area_;  // This is the search as it was before its place was chosen.
   bool addressAsked_ = false;
 };

@@ -89,7 +89,7 @@ bool SearchPage::OnAction(std::u16string_view action) {
   return true;
 }
 
-// What it shows
+// Display
 
 void SearchPage::UpdateItems() {
   if (!IsVisible()) return;

@@ -38,8 +38,8 @@ public:
 
   // ---- Afterwards
   bool WasBackedOut() const;
-  bool IsPoiSearchAsked() const { return poiSearchAsked_; }  // around the result
-  // Nothing while the search has come to no place that one could drive to.
+  bool IsPoiSearchAsked() const { return poiSearchAsked_; }  // The user wants places around the result.
+  // Returns nothing while the search has found no place to drive to.
   virtual std::optional<SearchActionRecord> GetRecord() const = 0;
 
 protected:
@@ -48,18 +48,18 @@ protected:
     std::u16string_view variant =
         {};  // The suffix of the skin's menu; a variant that the skin lacks is the page's own.
     GeoPoint point = {};
-    int32_t scale = -1;  // -1 leaves the map's own
+    int32_t scale = -1;  // With -1 the map keeps its scale.
     bool centred = false;
     bool animated = true;
   };
 
-  // Takes the last search. False, and the page doesn't open, when the user has no more use for it.
+  // Takes over the last search. When it returns false, the user has backed out and the page doesn't open.
   virtual bool Start() = 0;
   virtual void SaveSearch() {}
   virtual Display GetDisplay() const = 0;
   virtual void EnableItems() {}
   virtual std::u16string_view GetActionsScreen() const { return u"ActionsDlg"; }
-  // Something has come of an action on the result. True when the page is to stay open all the same.
+  // Is called after an action on the result had an effect. Returning true keeps the page open.
   virtual bool AfterAction(SearchAction) { return false; }
 
   // The name is compared without regard to case.
@@ -72,13 +72,13 @@ protected:
   void Finish() { finishAllowed_ ? RunAndClose(SearchAction::kSetFinish) : Conclude(SearchAction::kSetFinish); }
   // Runs something that may move the main map, which then stays there.
   void WithMainMap(const std::function<void()>& work);
-  // The next menu is the one on which the user picks a country and a region. The function takes their choice back.
+  // Opens the menu on which the user picks a country and a region. The function undoes their choice.
   void EnterRegionPage(std::u16string_view title, std::function<void()> undo);
 
   const TrScaleTable& Scales() const;
-  // Where the car is, or else the middle of the main map.
+  // Returns the car's position, or else the centre of the main map.
   GeoPoint GetViewPoint() const;
-  // Of the small map. Without one: an unset point, and -1.
+  // These describe the small map. Without one they return an unset point and -1.
   GeoPoint GetMapCentre() const;
   int32_t GetSearchRadiusM() const;
   void ShowPoint(GeoPoint point, int32_t scale, bool animated);
@@ -102,9 +102,9 @@ private:
   const std::u16string pageName_;
   std::vector<std::pair<std::u16string, std::function<void()>>> actions_;
   TrView* view_ = nullptr;
-  std::optional<CameraState> mainCamera_;  // while the page has the view
+  std::optional<CameraState> mainCamera_;  // It is set while the page has the view.
   std::shared_ptr<SearchMapCell> mapCell_;
-  std::function<void()> undoRegionPage_;  // Set while the region page shows.
+  std::function<void()> undoRegionPage_;  // It is set while the region page shows.
   std::u16string regionPageTitle_;
   bool finishAllowed_ = true;
   bool askFinish_ = true;

@@ -7,5 +7,5 @@
 class TrApp;
 
 void SaveLastSearches(const TrApp& app);
-// After a rescan of the maps, the searches that name charts and their objects aren't taken.
+// After a rescan of the maps, the searches that refer to charts and their objects are not restored.
 void LoadLastSearches(TrApp& app);

@@ -6,5 +6,6 @@
 
 #include "VmJCore/Route/result/RouteObjectSearch.h"
 
-// Nothing while there is no route. The driver's own side is the right one, or the left where traffic keeps left.
+// Returns nothing while there is no route. The driver's own side is the right one, or the left where traffic keeps
+// left.
 std::optional<std::vector<RouteObjects>> FindPlacesAlongRoute(bool onlyOwnSide);
