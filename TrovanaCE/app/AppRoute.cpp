@@ -125,13 +125,20 @@ bool AppRoute::ShowWholeRoute() {
   if (!box.IsValid()) return false;
   const GeoPoint centre = {(box.north + box.south) / 2,
                            NormalizeDeg180(box.west + NormalizeDeg360(box.east - box.west) / 2)};
-  // The markers at the route's ends need room too.
+  // The route's ends keep clear of the buttons along the edges.
   const MapRect& view = View()->GetViewRect();
-  const int margin = std::min(view.right - view.left, view.bottom - view.top) / 16;
+  const int margin = std::min(view.right - view.left, view.bottom - view.top) / 6;
   const MapRect room = {view.left + margin, view.top + margin, view.right - margin, view.bottom - margin};
-  const uint32_t scale = View()->GetCamera().ScaleToFit({box.north, box.west}, {box.south, box.east}, room);
+  TrCamera camera = View()->GetCamera();
+  const uint32_t scale = camera.ScaleToFit({box.north, box.west}, {box.south, box.east}, room);
+  // The scale fits the box only on a flat map with north up.
+  CameraChange target = {.scale = std::max(scale, kClosestScale), .centre = centre, .rotationDeg = 0, .pitchDeg = 0};
+  // During a drive the camera's centre shows low on the screen, but the box belongs in the middle.
+  camera.SetState(target);
+  const ScreenPoint anchor = camera.GetScreenAnchor();
+  target.centre = camera.ScreenToGeoPoint({anchor.x, 2 * anchor.y - (view.top + view.bottom) / 2});
   SetFollowCar(false);
-  View()->MoveCamera({.scale = std::max(scale, kClosestScale), .centre = centre}, {.durationMs = kMoveMs});
+  View()->MoveCamera(target, {.durationMs = kMoveMs});
   SetRouteMode(FollowPause::kNormal);
   return true;
 }

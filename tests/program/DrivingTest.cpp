@@ -55,6 +55,29 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   EXPECT_FALSE(GetApp().IsRoute());
 }
 
+// The map is tilted and turned then, and its centre shows low on the screen.
+TEST_F(Driving, TheWholeRouteShowsClearOfTheButtonsAlsoDuringADrive) {
+  Stand(town, 4);
+  const GeoPoint finish = {town.lat + 0.05, town.lon + 0.01};
+  story.Do([finish] { GetApp().SetRouteFinish(finish); });
+  Stand(town, 15);
+  ASSERT_GT(View().GetCameraState().pitchDeg, 0);
+  story.Command(u"route_view");
+  story.Wait(2000);
+  for (const GeoPoint end : {town, finish}) {
+    const ScreenPoint at = View().GetCamera().GeoToScreenPoint(end);
+    EXPECT_TRUE(at.x > 70 && at.x < 730 && at.y > 70 && at.y < 410) << at.x << ", " << at.y;
+  }
+}
+
+TEST_F(Driving, ATapOnTheGuidanceOpensTheTurnsAndIsNoTapOnTheMap) {
+  Stand(town, 4);
+  story.Do([this] { GetApp().SetRouteFinish({town.lat + 0.01, town.lon + 0.01}); });
+  Stand(town, 15);
+  story.Tap({80, 80});
+  EXPECT_EQ(ScreenName(), u"LegendDlg");
+}
+
 TEST_F(Driving, TheMapLetsGoAtADragAndComesBack) {
   Stand(town, 4);
   ASSERT_TRUE(GetApp().IsFollowCar());

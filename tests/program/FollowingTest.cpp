@@ -92,7 +92,8 @@ TEST_F(Following, SpeedZoomsAndTiltsAsTheModeSays) {
     EXPECT_EQ(slow.pitchDeg, test.slowPitchDeg);
     EXPECT_EQ(Camera().pitchDeg, test.fastPitchDeg);
     EXPECT_GT(Camera().scale, 2 * slow.scale);
-    for (const double speedKmh : {65, 50, 35, 20, 5}) Go(speedKmh, 0, 1);
+    for (const double speedKmh : {65, 50, 35, 20, 5}) Go(speedKmh, 0, 2);
+    EXPECT_EQ(Camera().pitchDeg, test.slowPitchDeg);
   }
 }
 

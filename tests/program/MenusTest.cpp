@@ -161,6 +161,7 @@ TEST(Settings, ThoseOfTheMapsPanelsShowOnTheMap) {
   EXPECT_FALSE(changesPicture([] {}));
   EXPECT_TRUE(changesPicture([] { GetApp().SetScaleView(ScaleView::kNumber); }));
   EXPECT_TRUE(changesPicture([] { GetApp().SetShowDateTime(true); }));
+  EXPECT_TRUE(changesPicture([] { GetApp().SetStatusBarItems(GetApp().GetStatusBarItems() | kBarIncline); }));
   EXPECT_FALSE(GetApp().CanInclineOut());
   TapOn(story, u"InclineIn");
   story.Wait(2000);

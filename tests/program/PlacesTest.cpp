@@ -238,7 +238,7 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   }
 
   // The sector lies to the east of the cameras, also in a picture that is drawn from the kept choice.
-  const ScreenPoint inside = OnScreen({46.5, -13.9982});
+  const ScreenPoint inside = OnScreen({46.5, -13.9989});
   const int green = story.Picture().At(inside.x, inside.y)[1];
   layer.SetZones(TrOnlinePoiLayer::kCameraZones | TrOnlinePoiLayer::kSignZones);
   layer.SetPendingMarker({{.at = {46.4995, -14.0015}, .code = kCafeClass, .text = u"Here"}});
@@ -393,7 +393,12 @@ TEST_F(Places, AnAdvertisedPlaceTellsMoreAndReportsAndFriendsAreListed) {
 
   story.Tap(OnScreen(kStreet));
   Keep("tap_online");
-  EXPECT_TRUE(FindCell(u"@subset_poi_dtp") && FindCell(u"Anna"));
+  EXPECT_TRUE(FindCell(u"@subset_poi_dtp"));
+  story.Drag({300, 380}, {300, 240});
+  story.Wait(1000);
+  EXPECT_TRUE(FindCell(u"Anna"));
+  story.Drag({300, 240}, {300, 390});
+  story.Wait(1000);
   Choose(story, u"Fresh bread");
   ASSERT_EQ(ScreenName(), u"ShowPOI_infoDlg");
   Keep("advert");

@@ -31,7 +31,10 @@ public:
     const SEngineItem& item = source_->GetRow(row_);
     // The row's number shows only with a caption. Alone below a house number, it would look like another house number.
     const std::u16string caption = item.caption.empty() ? u"" : FormatWide(u"%d. %s", row_ + 1, item.caption);
-    if (row->smallTextCell) row->smallTextCell->SetText(caption);
+    if (row->smallTextCell) {
+      row->smallTextCell->SetText(caption);
+      row->smallTextCell->SetVisible(!caption.empty());
+    }
     if (row->largeTextCell) row->largeTextCell->SetLiteralText(source_->GetDisplayText(item.name));
     if (row->actionCell) {
       const std::u16string_view mark = MarkImage(row->IsSelected());

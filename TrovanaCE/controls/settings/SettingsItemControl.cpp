@@ -13,8 +13,12 @@ using Controls = std::vector<std::shared_ptr<SettingsItemControl>>;
 
 // ---- Writing into a row. A part that the row's layout lacks is skipped.
 
+// An empty line takes no room, so that the other one stands in the middle of its row.
 void SetText(LayoutCell& row, std::u16string_view part, std::u16string_view text) {
-  if (const auto cell = row.Find<TextCell>(part)) cell->SetText(text);
+  const auto cell = row.Find<TextCell>(part);
+  if (!cell) return;
+  cell->SetText(text);
+  cell->SetVisible(!text.empty());
 }
 
 void SetLabel(LayoutCell& row, std::u16string_view part, std::u16string_view key) {

@@ -34,7 +34,8 @@ void SetIdentity(ChartWriter& chart, const ChartIdentity& identity) {
   chart.Set(ChartNumber::kLeftTraffic, 0);
   chart.Set(ChartNumber::kRoadsClassified, 1);
   chart.Set(ChartText::kLocalTitle, WcsToMb(identity.title));
-  chart.Set(ChartText::kIssueDate, "1");
+  chart.Set(ChartText::kCopyright, "Trovana");
+  chart.Set(ChartText::kIssueDate, "2026");
 }
 
 void AddRoads(ChartWriter& chart, const Country& country, const Region& region, uint32_t mapId) {

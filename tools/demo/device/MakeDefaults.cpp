@@ -3,6 +3,7 @@
 #include "TrUtils/IniStore.h"
 #include "TrUtils/Paths.h"
 #include "TrUtils/UtilFile.h"
+#include "packer/XmlText.h"
 #include "platform/Files.h"
 
 namespace {
@@ -24,6 +25,14 @@ constexpr std::string_view kQuickMenu = R"(1|QM|65001
 "@palette" "@ic_moon" "palette"
 )";
 
+// Without this file a map that speed has laid flat would never tilt again, and a fast car would see a whole region.
+constexpr std::string_view kAutoScale = R"(<autoscale>
+  <auto_scale MaxScale="150000" SpeedZoomOutModeKmH="70"/>
+  <scale_2D_3D SpeedToSwitchOn3DKmh="50" SpeedToSwitchOff3DKmh="30"/>
+  <scale_3D_2D SpeedToSwitchOn2DKmh="75" SpeedToSwitchOff2DKmh="55"/>
+</autoscale>
+)";
+
 // An existing file is kept, because the device's owner may have changed it.
 bool WriteUnlessThere(std::u16string_view path, std::string_view content) {
   FileRecord known;
@@ -38,6 +47,12 @@ bool WriteDefaults() {
   IniSetString(u"programver", u"7.3.0");
   IniSetInt(u"language_id", 'e' << 8 | 'n');
   IniSetBool(u"subset_startmenu", false);
+  // The map tilts by itself, so the two buttons for that, which would hide the road, are switched off.
+  constexpr int kQuickMenuReportsAndZoom = 0b111;
+  IniSetInt(u"s_view", kQuickMenuReportsAndZoom);
+  // Figures along every road can't be read while driving.
+  constexpr int kTrafficInColours = 1;
+  IniSetInt(u"rs_jamsview", kTrafficInColours);
   IniSetInt(u"ViewWarnPanel", 1);
   IniSetInt(u"subset_warn_POI", 0);
   IniSetBool(u"monitoring_active", true);  // The demo's server has a friend to show.
@@ -49,5 +64,6 @@ bool WriteDefaults() {
   IniSetBool(u"subset_sync_gps", false);
   return IniSave() && WriteUnlessThere(u"\\device.ini", kDevice) && WriteUnlessThere(u"\\nav.ini", "TrovanaCE\n") &&
          WriteUnlessThere(ProgramPath(u"HotKeys.dat"), kHotKeys) &&
+         WriteUnlessThere(ProgramPath(u"autoscale.xml"), XmlBytes(kAutoScale)) &&
          WriteUnlessThere(ProgramPath(u"QM.dat"), kQuickMenu);
 }

@@ -14,10 +14,15 @@ namespace {
 // Returns the presentation of a topic. An icon stands on its point, and the name is written below it.
 std::string TopicStyles(const ObjectTopic& topic, const std::string& defaults) {
   const int margin = topic.name == std::string_view("AdvDinPoi") ? 3 : 0;  // Advertised names get a frame.
-  // Signs and cameras have no names. Their text is the distance in the panel of the warnings, to be read at a glance.
-  const int size = topic.name == std::string_view("TrafficSign") || topic.name == std::string_view("Radars") ? 6 : 4;
-  const std::string name = Element(
-      "txt", {{"AttrTxt", kNameAttribute}, {"Align", 1}, {"ShtTxtY", 1 + margin}, {"Marg", margin}, {"SizeTxt", size}});
+  // The text of a sign, a camera or a report is also its distance in the panel of the warnings, to be read at a glance.
+  const bool warns = topic.name == std::string_view("TrafficSign") || topic.name == std::string_view("Radars") ||
+                     topic.name == std::string_view("DinPoi");
+  const std::string name = Element("txt", {{"AttrTxt", kNameAttribute},
+                                           {"Align", 1},
+                                           {"ShtTxtY", 1 + margin},
+                                           {"Marg", margin},
+                                           {"SizeTxt", warns ? 7 : 4},
+                                           {"Bold", int{warns}}});
   std::string objects;
   for (const ObjectCategory& category : topic.categories) {
     for (const ObjectClass& c : category.classes) {

@@ -74,8 +74,7 @@ constexpr const char* kButtons[] = {"ico_2D",
                                     "navPanel_mf_GPS_OFF",
                                     "navPanel_mf_GPS_ON",
                                     "navPanel_mf_parking",
-                                    "navPanel_mf_return",
-                                    "search_address"};
+                                    "navPanel_mf_return"};
 
 // One size for all screens, which stretch them.
 constexpr int kGeneralSize = 48;
