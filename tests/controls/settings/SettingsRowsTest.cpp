@@ -39,7 +39,9 @@ protected:
   void TapPart(size_t row, std::u16string_view name) { Tap(Middle(Part(row, name))); }
   Texts Shown(std::u16string_view part = u"largeText") {
     Texts texts;
-    for (size_t row = 0; row < list->GetChildren().size(); ++row) texts.push_back(Part(row, part).GetText());
+    for (size_t row = 0; row < list->GetChildren().size(); ++row) {
+      texts.push_back(Part(row, part).IsVisible() ? Part(row, part).GetText() : u"");
+    }
     return texts;
   }
 
