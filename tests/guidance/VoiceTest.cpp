@@ -68,6 +68,35 @@ TEST(VoiceTest, AStageThatWasPassedWithoutASignalIsNotMadeUpFor) {
   }
 }
 
+TEST(VoiceTest, NoManeuverGoesUnnamed) {
+  ManeuverNode nodes[3];
+  for (uint32_t i = 0; i < 3; ++i) {
+    nodes[i].index = i;
+    nodes[i].edge.element = static_cast<int32_t>(i) + 1;
+    nodes[i].type = i == 2 ? ManeuverType::kTurnBack : ManeuverType::kTurn;
+    nodes[i].left = i == 0;
+  }
+  Phrases phrases;
+  VoiceAnnouncer announcer;
+  announcer.SetPlayer(&phrases);
+  uint32_t tick = 1000;
+  const auto drive = [&](const ManeuverNode& maneuver, int fromM, int toM) {
+    announcer.SetManeuvers(maneuver, nullptr, fromM, tick);
+    for (int left = fromM; left > toM && announcer.IsAbout(maneuver); --left) announcer.Update(left, 36, tick += 100);
+    return std::exchange(phrases.said, {});
+  };
+  using Said = std::vector<std::string>;
+  // The car is first taken to be beyond a turn that lies ahead of it.
+  EXPECT_EQ(drive(nodes[1], 200, 190), Said());
+  EXPECT_EQ(drive(nodes[0], 80, 0), Said{"turnleft"});
+  // Noise puts it back before the turn that it has made.
+  EXPECT_EQ(drive(nodes[1], 200, 190), Said());
+  EXPECT_EQ(drive(nodes[0], 10, 0), Said());
+  // A maneuver is due right behind the phrase of another.
+  EXPECT_EQ(drive(nodes[1], 190, 40), Said{"turnright"});
+  EXPECT_EQ(drive(nodes[2], 100, 0), Said{"uturnasap"});
+}
+
 TEST(VoiceTest, AFarManeuverIsAnnouncedAtKilometreMarks) {
   const ManeuverNode silent = {.edge = {.element = 1, .start = {}, .end = {}}, .branches = {}, .announce = false};
   EXPECT_EQ(

@@ -3,8 +3,11 @@
 
 #include <random>
 
+#include "VmJCore/Route/make/RouteMaker.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "country/Country.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
@@ -211,6 +214,68 @@ TEST(Route, IsDrivenToAndFromACarriagewayThatItsChartDoesNotJoin) {
   ExpectJoined(kOnTheWayOut, kOnTheWayIn);
   DriveRoute(story, Manager().GetRouteAccess());
   EXPECT_FALSE(GetApp().HasRoutePoints()) << "the car has arrived";
+}
+
+// The motorway passes under a road there, on which the country's chart must not turn round.
+TEST(Route, LeavesTheMotorwayOnlyByItsExits) {
+  const demo::Country country = demo::MakeCountry({});
+  const GeoPoint nearTheBorder = country.ToGeo({16409, -8279}), behind = country.ToGeo({15590, -7987});
+  Story story;
+  SetRoute(story, nearTheBorder, behind);
+  ExpectJoined(nearTheBorder, behind);
+  EXPECT_GT(Manager().GetRouteView().GetDistanceToEnd(), 10'000);
+
+  // Behind the last exit of a region the way back into it leads over the border.
+  const GeoPoint onTheWayOut = country.ToGeo({21124, -9881}), inTheTown = country.ToGeo({28126, -10460});
+  SetRoute(story, onTheWayOut, inTheTown);
+  EXPECT_EQ(Manager().GetOutcome(), RouteOutcome::kWhole);
+  ExpectJoined(onTheWayOut, inTheTown);
+}
+
+TEST(Route, ItsWaysAreAsLongAsItsLineInTheYardsOfEitherSheetFormat) {
+  const demo::Country country = demo::MakeCountry({});
+  Story story;
+  SetRoute(story, country.ToGeo({146, -349}), country.ToGeo({28260, -10276}));
+  ASSERT_TRUE(Records().front().layer == RouterKind::kYards && Records().back().layer == RouterKind::kYards);
+  for (const jRouteRecord& record : Records()) {
+    double units = 0;
+    for (const jPathItem& item : record.items) units += item.coveredLength;
+    EXPECT_NEAR(units * record.MetresPerUnit(), record.lengthM, 5 + record.lengthM / 100);
+  }
+}
+
+TEST(Route, IsNotGivenUpForAWorseOneUnasked) {
+  const demo::Country country = demo::MakeCountry({});
+  Story story;
+  const RouteMapSet charts(*GetApp().GetMapsDocument());
+  const jRouteSettings settings;
+  SavedRoutes points;
+  jRouteMaker maker(charts, settings);
+  maker.SetRouteSet(&points);
+  const auto make = [&](demo::Vec start, demo::Vec finish) {
+    points.SetStart(country.ToGeo(start));
+    points.SetFinish(country.ToGeo(finish));
+    maker.Make(MakeReason::kNewPoints);
+    return maker.Records().front();
+  };
+  RouteEndpoint car;
+  car.speedKmh = 20;
+
+  // Traffic news come while the car is in a junction, where its place fits every road.
+  const jRouteRecord inTown = make({45, 355}, {190, 603});
+  for (const uint32_t junction : std::span(inTown.firstPoints).subspan(1)) {
+    car.position = inTown.ToGeo(inTown.points[junction]);
+    for (car.courseDeg = 0; car.courseDeg < 360; car.courseDeg += 45)
+      EXPECT_FALSE(maker.Make(MakeReason::kNewJams, &car)) << junction << " " << car.courseDeg;
+  }
+
+  // Only the country's chart has a way to this place on the motorway.
+  make({1492, 8217}, {3874, 7332});
+  car.position = country.ToGeo({1501, 8211});
+  car.courseDeg = 125;
+  maker.Make(MakeReason::kBetterChart, &car);
+  EXPECT_EQ(maker.GetOutcome(), RouteOutcome::kWhole);
+  EXPECT_FALSE(maker.Records().empty());
 }
 
 TEST(Route, TellsOnceWhenThereIsNoWay) {

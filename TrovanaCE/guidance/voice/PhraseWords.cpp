@@ -119,6 +119,10 @@ struct Phrase {
 
 }  // namespace
 
+bool NamesSecond(const ManeuverNode& maneuver, const ManeuverNode* second) {
+  return second && (maneuver.combined || (maneuver.then && maneuver.type != kRoundabout && second->announce));
+}
+
 bool ComposePhrase(VoicePlayer& player, const PhraseSetting& setting, const ManeuverNode& maneuver,
                    const ManeuverNode* second) {
   if (!maneuver.announce) return false;
@@ -130,7 +134,7 @@ bool ComposePhrase(VoicePlayer& player, const PhraseSetting& setting, const Mane
     return true;
   }
   phrase.SayManeuver(maneuver);
-  if (maneuver.then && maneuver.type != kRoundabout && second && second->announce) {
+  if (NamesSecond(maneuver, second)) {
     phrase.Say(u"then");
     if (!maneuver.near) phrase.Say(GapWord(maneuver.next->distToManeuver));
     phrase.SayManeuver(*second);

@@ -14,6 +14,9 @@ struct PhraseSetting {
   bool leftTraffic = false;
 };
 
+// True when the phrase of a maneuver tells of the second one too, which may be null.
+bool NamesSecond(const ManeuverNode& maneuver, const ManeuverNode* second);
+
 // Says a maneuver, and the second one with it when the two are linked; the second may be null. The phrase is left open.
 // False, and nothing is said, for a maneuver that isn't announced.
 bool ComposePhrase(VoicePlayer& player, const PhraseSetting& setting, const ManeuverNode& maneuver,

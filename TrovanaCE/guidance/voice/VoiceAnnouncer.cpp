@@ -16,6 +16,10 @@ constexpr uint32_t kFarKm = 5;
 // The distance in kilometres is announced after this delay, so that it doesn't run into the maneuver just made.
 constexpr uint32_t kKmDelayMs = 4000;
 
+VoiceAnnouncer::Key KeyOf(const ManeuverNode& maneuver) {
+  return {maneuver.edge.element, maneuver.next ? maneuver.next->edge.element : 0};
+}
+
 // Returns the largest mark below the distance, or the one before it when that would come too soon.
 uint32_t NextKmMark(uint32_t km) {
   const size_t above = static_cast<size_t>(std::ranges::lower_bound(kKmMarks, km) - kKmMarks);
@@ -39,12 +43,13 @@ void VoiceAnnouncer::SetRoute(const jRouteRecord* record) {
 void VoiceAnnouncer::SetManeuvers(const ManeuverNode& current, const ManeuverNode* second, double distanceM,
                                   uint32_t tick) {
   // Noise may put the car back before a junction that it has passed, which must not be announced again.
-  if (current_ && current.index < current_->index) return;
+  // A car that is still far from it has only been taken to be further on, as when it came to the route across a yard.
+  if (current_ && current.index < current_->index && distanceM < kMinLeadM) return;
   current_ = &current;
   second_ = second;
-  const std::pair key = {current.edge.element, current.next ? current.next->edge.element : 0};
-  if (key == key_) return;
-  key_ = key;
+  if (KeyOf(current) == key_) return;
+  key_ = KeyOf(current);
+  isNamed_ = key_ == namedSecond_;
   minDistM_ = distanceM;
   setTick_ = tick;
   nextMarkKm_.reset();
@@ -92,6 +97,8 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   minDistM_ = std::min(minDistM_, distanceM);
   const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
   if (minDistM_ > setting_.stageDistM + std::max(speedKmh / 3.6 * leadSec, kMinLeadM)) return;
+  // The last announcement waits for the pause between two phrases when the driver would otherwise hear none at all.
+  if (stage_ == kFinal && !isNamed_ && !phraseThrottle_.Due()) return;
   const bool isOverdue = !setting_.stageWord.empty() && minDistM_ < kOverduePart * setting_.stageDistM;
   if (minDistM_ > 1 && !isOverdue && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
   AnnouncementStage(minDistM_);
@@ -99,7 +106,11 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
 
 void VoiceAnnouncer::SayManeuver() {
   if (!player_) return;
-  if (phraseThrottle_.Due() && ComposePhrase(*player_, setting_, *current_, second_)) phraseThrottle_.Mark();
+  if (phraseThrottle_.Due() && ComposePhrase(*player_, setting_, *current_, second_)) {
+    phraseThrottle_.Mark();
+    isNamed_ = true;
+    namedSecond_ = NamesSecond(*current_, second_) ? KeyOf(*second_) : Key();
+  }
   player_->Say({}, false);
 }
 

@@ -9,6 +9,9 @@
 
 class VoiceAnnouncer {
 public:
+  // A maneuver is known by the ways into it and out of it.
+  using Key = std::pair<int32_t, int32_t>;
+
   struct Warnings {
     uint32_t finalLeadSec = 3;  // The last announcement leads the maneuver by this plus one second.
     bool shortDistance = true;  // It enables the announcement at 150 m.
@@ -44,7 +47,9 @@ private:
 
   const ManeuverNode* current_ = nullptr;
   const ManeuverNode* second_ = nullptr;
-  std::pair<int32_t, int32_t> key_;  // These are the ways into the maneuver and out of it.
+  Key key_;
+  bool isNamed_ = false;  // The driver has heard of the current maneuver.
+  Key namedSecond_;       // The last phrase told of this maneuver too.
   GeoPoint finish_;
   Stage stage_ = kDone;
   double minDistM_ = 0;

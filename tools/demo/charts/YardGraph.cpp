@@ -30,10 +30,12 @@ uint32_t AddLinks(const Region& region, int32_t way, int32_t elementCount, std::
 
 std::vector<uint8_t> BuildGraph(const Region& region, const MapSheet& sheet, const jMapIdentity& identity) {
   const auto count = static_cast<int32_t>(sheet.ObjectCount());
+  const double unit = sheet.Builder().ReadersUnit();
   std::vector<uint16_t> lengths;
   for (int32_t element = 0; element < count; ++element) {
     const std::span<const PlanePoint> ends = sheet.Builder().PointsOf(element);
-    lengths.push_back(static_cast<uint16_t>(std::lround(std::hypot(ends[1].x - ends[0].x, ends[1].y - ends[0].y))));
+    const double length = std::hypot(ends[1].x - ends[0].x, ends[1].y - ends[0].y) / unit;
+    lengths.push_back(static_cast<uint16_t>(std::lround(length)));
   }
   std::vector<YardState> states(1);  // state 0 is not used
   std::vector<YardLink> links;

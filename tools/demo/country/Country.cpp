@@ -74,6 +74,37 @@ Region MakeOverview(const Landscape& land) {
   return overview;
 }
 
+// Makes one road of two that meet. They are given by their ends there, as EndsAtJunctions numbers them.
+void JoinRoads(Region& region, uint32_t keptEnd, uint32_t addedEnd) {
+  const auto turnRound = [](Road& road) {
+    std::swap(road.from, road.to);
+    std::ranges::reverse(road.points);
+  };
+  Road &kept = region.roads[keptEnd / 2], &added = region.roads[addedEnd / 2];
+  if (keptEnd % 2 == 0) turnRound(kept);
+  if (addedEnd % 2 == 1) turnRound(added);
+  kept.points.insert(kept.points.end(), added.points.begin() + 1, added.points.end());
+  kept.to = added.to;
+  region.roads.erase(region.roads.begin() + addedEnd / 2);
+}
+
+// Where the region's motorway only passes under a road, the overview must not have a junction either. Routes over it would
+// turn off or turn round there, and the region's chart could not follow them.
+void CloseFalseExits(Region& overview, const Region& region) {
+  constexpr double kRampReachM = 150;
+  const auto isOtherRoad = [&](uint32_t end) { return overview.roads[end / 2].grade != LineKind::kMotorway; };
+  for (uint32_t junction = 0; junction < overview.junctions.size(); ++junction) {
+    const Vec at = overview.junctions[junction];
+    if (!region.box.Contains(at)) continue;
+    std::vector<uint32_t> ends = EndsAtJunctions(overview)[junction];
+    std::erase_if(ends, isOtherRoad);
+    const auto isRampHere = [&](const Road& road) {
+      return road.kind == Road::kRamp && DistanceTo(road.points, at) < kRampReachM;
+    };
+    if (ends.size() == 2 && std::ranges::none_of(region.roads, isRampHere)) JoinRoads(overview, ends[0], ends[1]);
+  }
+}
+
 }  // namespace
 
 Region MakeRegion(const Landscape& land, const Box& box, const Density& density, std::u16string title) {
@@ -114,6 +145,7 @@ Country MakeCountry(const CountryPlan& plan) {
   country.overview = MakeOverview(country.land);
   const Box west = {{-8500 - 1000 * reach, -10000 * reach}, {16500 + 26000 * (reach - 1), 10000 * reach}};
   country.regions.push_back(MakeRegion(country.land, west, density, u"Zapadna obala"));
+  CloseFalseExits(country.overview, country.regions.back());
   return country;
 }
 
@@ -122,6 +154,7 @@ void AddSecondRegion(Country& country) {
   const Box box = {{country.regions[0].box.high.x - 100, -19000}, {33500, -5500}};
   const Density density = {.firstVillage = static_cast<uint32_t>(country.regions[0].towns.Towns().size())};
   country.regions.push_back(MakeRegion(country.land, box, density, u"Южная долина"));
+  CloseFalseExits(country.overview, country.regions.back());
 }
 
 }  // namespace demo

@@ -71,6 +71,8 @@ Vec WayInto(const Region& region, uint32_t end) {
 // A limit stands behind a junction with a faster road. In the capital it is also repeated now and then.
 void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   const Road& road = region.roads[end / 2];
+  // A ramp runs so close beside the motorway that its sign would warn those who drive past.
+  if (road.kind == Road::kRamp) return;
   const double length = Length(road.points);
   const auto isFaster = [&](uint32_t other) { return region.roads[other / 2].speedKmh > road.speedKmh; };
   const bool reminds = IsInCapital(road) && MixBits(end) % 10 == 1;

@@ -89,9 +89,14 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   std::vector<jRouteRecord> old = std::exchange(records_, {});
   const size_t oldPassed = std::exchange(passed_, 0);
   const GeoRect oldBounds = std::exchange(bounds_, {});
+  const RouteOutcome oldOutcome = outcome_;
 
-  const bool differs = MakeFromRouteSet(reason, position, old, oldPassed) &&
-                       RouteListChanged(std::span(old).subspan(oldPassed), records_);
+  const bool isMade = MakeFromRouteSet(reason, position, old, oldPassed);
+  // The coarse route serves until the detailed chart has a whole one to offer.
+  const bool isWorse =
+      reason == MakeReason::kBetterChart && oldOutcome == RouteOutcome::kWhole && outcome_ != RouteOutcome::kWhole;
+  if (isWorse) outcome_ = oldOutcome;
+  const bool differs = isMade && !isWorse && RouteListChanged(std::span(old).subspan(oldPassed), records_);
   const bool isAskedFor =
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
   const bool isAccepted = isAskedFor || differs;

@@ -4,6 +4,9 @@
 #include "TrUtils/ErrorLog.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/make/RouteMaker.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/traffic/ElasticTail.h"
 
 namespace {
@@ -26,6 +29,17 @@ void EndLegWith(jRouteSegment& leg, const jRouteRecord& last) {
   leg.finish.courseDeg = last.finish.courseDeg;
   leg.finish.chart = last.chart;
   leg.finish.kind = last.finishKind;
+}
+
+// True when the car is on the record that it follows, but the new one begins on another road. At a junction or a yard's
+// gate several roads are equally near, and it is only the car's place that was matched differently.
+bool BeginsBesideCar(const RouteMapSet& maps, const jRouteRecord& made, const jRouteRecord& followed, GeoPoint car) {
+  constexpr double kOnTheLineM = 1;
+  if (made.layer == followed.layer && std::ranges::count(followed.ways, made.ways.front()) != 0) return false;
+  const std::shared_ptr<MapRouter> router = maps.GetRouter(followed.chart, followed.layer);
+  EdgeProjection nearest;
+  return router &&
+         ProjectOnLine(router->Source().GeoToSheet(car), followed.points, router->MetresToUnits(kOnTheLineM), nearest);
 }
 
 }  // namespace
@@ -57,6 +71,7 @@ bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, 
   auto [made, isWhole] = AssembleLeg(Context(), leg, &*oldPiece);
   const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
   if (!isWhole || newPiece == made.end()) return false;
+  if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return false;
   const bool beginsInYard = newPiece != made.begin();
   if (beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece)) return false;
 

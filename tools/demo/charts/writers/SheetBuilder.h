@@ -44,6 +44,8 @@ public:
 
   // Returns a line in the sheet's coordinates.
   std::span<const PlanePoint> PointsOf(uint32_t geometry) const;
+  // So many units of those lines make one unit as the program reads them. It holds once everything has been added.
+  virtual int32_t ReadersUnit() const { return 1; }
   double MetresPerUnit() const { return camera_.Plane().scale / camera_.Plane().unitsPerMetre; }
 
   // Returns the sheet's bytes. Nothing may be added afterwards.

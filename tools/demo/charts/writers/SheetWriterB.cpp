@@ -13,6 +13,13 @@ SheetWriterB::SheetWriterB(GeoPoint centre, uint32_t coarseness) : SheetBuilder(
   AddPlaceholder();
 }
 
+// The reader keeps a small sheet in 16 bits without the lowest one, and hands its points out as it keeps them.
+int32_t SheetWriterB::ReadersUnit() const {
+  constexpr int32_t kUnit = 2, kShortSide = 65534;
+  const MapRect extent = Extent();
+  return std::max(extent.right - extent.left, extent.bottom - extent.top) / kUnit < kShortSide ? kUnit : 1;
+}
+
 uint32_t SheetWriterB::AddText(std::u16string_view text) {
   const auto [place, isNew] = textPlaces_.try_emplace(std::u16string(text), static_cast<uint32_t>(texts_.size()));
   if (isNew) {

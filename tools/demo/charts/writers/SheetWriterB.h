@@ -12,6 +12,7 @@ class SheetWriterB final : public SheetBuilder {
 public:
   explicit SheetWriterB(GeoPoint centre, uint32_t coarseness = 1);
 
+  int32_t ReadersUnit() const override;
   std::vector<uint8_t> Finish() override;
 
 private:
