@@ -74,7 +74,7 @@ void ReportMemory() {
 }
 
 // The yardstick is a plain view with the camera and the settings of the driver's.
-void CompareWithBareMap() {
+void CompareWithBareMap(const char* name) {
   constexpr int kFrames = 20;
   TrNaviView& view = View();
   view.SetCamera({.scale = kScale, .pitchDeg = kPitchDeg}, false);
@@ -96,11 +96,11 @@ void CompareWithBareMap() {
     return uint64_t{kFrames};
   };
   CompareWithYardstick(
-      "drive_frame", [&] { return frames(view); }, [&] { return frames(bare); }, 41);
+      name, [&] { return frames(view); }, [&] { return frames(bare); }, 41);
   const size_t before = AllocationCount();
   frames(view);
-  std::fprintf(stderr, "drive_frame: %zu allocations in %d frames at 1:%u and %.0f degrees\n",
-               AllocationCount() - before, kFrames, view.GetCameraState().scale, view.GetCameraState().pitchDeg);
+  std::fprintf(stderr, "%s: %zu allocations in %d frames at 1:%u and %.0f degrees\n", name, AllocationCount() - before,
+               kFrames, view.GetCameraState().scale, view.GetCameraState().pitchDeg);
 }
 
 // It is the first of its group, so the memory is its own.
@@ -111,7 +111,16 @@ const Bench driveFrame([] {
   trip.Drive(20);
   ReportLoad("driving", trip, &Trip::Drive);
   ReportMemory();
-  trip.story.Do(CompareWithBareMap);
+  // By now the car is in open country, where the bare map costs least.
+  trip.story.Do([] { CompareWithBareMap("drive_frame"); });
+});
+
+// Shortly before a turn in the town, so that its arrow shows.
+const Bench townFrame([] {
+  Trip trip;
+  trip.Drive(10);
+  while (View().Params().navi.toManeuverM > 50) trip.Drive(1);
+  trip.story.Do([] { CompareWithBareMap("drive_frame_town"); });
 });
 
 }  // namespace

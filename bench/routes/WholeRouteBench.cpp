@@ -4,6 +4,7 @@
 
 #include "Bench.h"
 #include "MapProgram.h"
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/make/RouteSnap.h"
 #include "VmJCore/Route/roads/MapRouter.h"
@@ -84,19 +85,32 @@ std::pair<size_t, size_t> CountPoints(Routing& routing) {
   return {all, inView};
 }
 
-void CompareRouteLine(Routing& routing) {
-  constexpr size_t kPoints = 50000;
-  constexpr int kFrames = 20;
+// The shortest way to and fro across the country, row by row, so that like a real route it seldom runs over itself.
+void MakeLongRoute(Routing& routing) {
+  constexpr int kVias = 30;  // A route can have no more.
+  std::vector<GeoPoint> places(5000);
+  std::ranges::generate(places, [&] { return routing.Somewhere(); });
+  const auto [south, north] = std::ranges::minmax(places, {}, &GeoPoint::lat);
+  const auto [west, east] = std::ranges::minmax(places, {}, &GeoPoint::lon);
+  const auto corner = [&](int row) {
+    const GeoPoint wanted = {std::lerp(south.lat, north.lat, 1.0 * row / kVias), row % 2 ? east.lon : west.lon};
+    return std::ranges::min(places, {}, [&](GeoPoint place) { return GeoDistanceM(wanted, place); });
+  };
   BookmarkGroup tour;
-  tour.SetStart(MapProgram::kCapital);
-  do {
-    tour.AddVia(routing.Somewhere());
-    routing.points.SetCurrent(tour);
-    routing.manager.MakeRoute();
-  } while (CountPoints(routing).first < kPoints && tour.vias.size() < 30);
+  tour.SetStart(corner(0));
+  for (int row = 1; row <= kVias; ++row) tour.AddVia(corner(row));
+  routing.manager.SetRouteSettings({.routeType = kShortestRoute, .useYards = 0});
+  routing.points.SetCurrent(tour);
+  if (!routing.manager.MakeRoute()) std::abort();
+}
+
+void CompareRouteLine(Routing& routing) {
+  constexpr int kFrames = 20;
+  MakeLongRoute(routing);
 
   // The view grows until it shows a hundredth of the route.
-  const jRouteRecord& middle = routing.manager.GetRouteAccess().Records()[0];
+  const std::span<const jRouteRecord> records = routing.manager.GetRouteAccess().Records();
+  const jRouteRecord& middle = records[records.size() / 2];
   uint32_t scale = 5000;
   for (size_t all = 1, inView = 0; inView * 100 < all; std::tie(all, inView) = CountPoints(routing)) {
     routing.program.Look(scale += scale / 8, 0, middle.ToGeo(middle.points[middle.points.size() / 2]));

@@ -14,6 +14,7 @@
 #include "navi/screen/TrMapScreen.h"
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
+#include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 
@@ -94,6 +95,29 @@ TEST_F(Following, SpeedZoomsAndTiltsAsTheModeSays) {
     EXPECT_GT(Camera().scale, 2 * slow.scale);
     for (const double speedKmh : {65, 50, 35, 20, 5}) Go(speedKmh, 0, 2);
     EXPECT_EQ(Camera().pitchDeg, test.slowPitchDeg);
+  }
+}
+
+// The receiver always tells the same speed, so only the turns can change the scale.
+TEST_F(Following, ANearTurnZoomsInInEveryAutomaticMode) {
+  story.Resize({320, 240});
+  for (const AutoScale mode : {AutoScale::kFixed, AutoScale::k2DTo3D, AutoScale::k3DTo2D}) {
+    Go(0, 0, 4);
+    story.Do([&] {
+      GetApp().SetAutoScaleMode(mode);
+      GetApp().SetRouteFinish({town.lat + 0.02, town.lon + 0.02});
+    });
+    const RouteLine line(View().GetRouteManager()->GetRouteAccess().Records());
+    const std::vector<demo::CarState> states = line.Drive();
+    uint32_t farScale = 0, nearScale = UINT32_MAX;
+    for (size_t i = 0; i < states.size() && nearScale == UINT32_MAX; ++i) {
+      Fix(story, line.ToGeo(states[i].at), 45, states[i].courseDeg);
+      story.Wait(1000);
+      if (Car().toManeuverM > 300) farScale = std::max(farScale, Camera().scale);
+      if (farScale != 0 && Car().toManeuverM < 40) nearScale = Camera().scale;
+    }
+    EXPECT_LT(nearScale, farScale / 2) << static_cast<int>(mode);
+    story.Command(u"route_off");
   }
 }
 

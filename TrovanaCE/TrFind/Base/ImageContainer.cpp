@@ -186,6 +186,7 @@ ImageSlot ImageContainer::StoreImage(jBitmap bitmap, std::string_view blockName)
 
 // Drops the image and its masked copies.
 void ImageContainer::Forget(const std::u16string& key) {
+  ++changeCount_;
   images_.erase(key);
   const std::u16string copies = key + u'|';
   auto copy = images_.lower_bound(copies);
@@ -215,6 +216,7 @@ void ImageContainer::ReleaseImage(std::u16string_view name, const ImageVariant& 
 
 void ImageContainer::AddImageEntry(std::u16string_view key, std::string_view entry) {
   packageIndex_[Lowered(key)].image = entry;
+  ++changeCount_;
 }
 
 void ImageContainer::AddMaskEntry(std::u16string_view key, std::string_view entry) {
@@ -222,6 +224,7 @@ void ImageContainer::AddMaskEntry(std::u16string_view key, std::string_view entr
 }
 
 void ImageContainer::Flush(bool force) {
+  ++changeCount_;
   images_.clear();
   if (force || lowMemory_ || (!arenas_.empty() && arenas_.back()->GetChunkSize() < ArenaSize())) arenas_.clear();
 }

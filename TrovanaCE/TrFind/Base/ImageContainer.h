@@ -58,6 +58,8 @@ public:
 
   // Returns how many entries were read from the pack so far.
   uint32_t GetReadCount() const { return readCount_; }
+  // While this count and that of the skin's texts stay the same, every name gives the image that it gave before.
+  uint32_t GetChangeCount() const { return changeCount_; }
 
 private:
   struct IndexEntry {
@@ -79,6 +81,7 @@ private:
   std::vector<std::shared_ptr<BlockStore>> arenas_;
   bool lowMemory_;
   uint32_t readCount_ = 0;
+  uint32_t changeCount_ = 0;
   std::u16string key_;  // The key of the current lookup is a member so that its buffer is reused.
 };
 

@@ -69,6 +69,7 @@ void SEngineTable::Clear() {
   records_.clear();
   signatures_.clear();
   words_.clear();
+  heads_.clear();
   letters_.clear();
   sets_.clear();
   ++version_;
@@ -83,7 +84,8 @@ void SEngineTable::BuildWordIndex(std::span<const uint32_t> indices) {
     const std::u16string name = ToSmallLetters(std::u16string_view(items_[index].name).substr(0, kMaxIndexedLength));
     for (std::u16string_view word : SplitWords(name)) {
       if (word.empty()) continue;
-      words_.push_back({Head(word), static_cast<uint32_t>(letters_.size()), static_cast<uint16_t>(word.size()),
+      heads_.push_back(Head(word));
+      words_.push_back({static_cast<uint32_t>(letters_.size()), static_cast<uint16_t>(word.size()),
                         static_cast<uint16_t>(word.data() - name.data())});
       letters_ += word;
       signatures_[index] |= Signature(word);
@@ -159,7 +161,9 @@ bool SEngine::Query(std::u16string_view text, const SEngineQueryOptions& options
   results_.resize(candidates.size());
   const std::span<const uint64_t> signatures = table_->signatures_;
   KeepIf(candidates, results_, [&](uint32_t i) { return (signatures[i] & pattern.signature) == pattern.signature; });
-  KeepIf(results_, results_, [&](uint32_t i) { return Matches(i, pattern); });
+  for (const Prefix& prefix : pattern.words) {
+    KeepIf(results_, results_, [&, prefix](uint32_t i) { return Matches(i, pattern, prefix); });
+  }
   if (!filter.empty()) KeepIf(results_, results_, [&](uint32_t i) { return pattern.Admits((*table_)[i].name); });
   if (options.nextLetters) AppendNextLetters(pattern, *options.nextLetters);
   if (options.matchAt && !results_.empty()) *options.matchAt = FindMatch(results_[0], pattern);
@@ -184,8 +188,10 @@ void SEngine::ListAll(const SEngineIndexSet& set, std::u16string* nextLetters) {
 }
 
 inline bool SEngine::Begins(const SEngineTable::Word& word, const Prefix& prefix) const {
-  const bool hasHead = (word.head & prefix.headMask) == prefix.head;
-  return prefix.text.size() <= kHeadLetters ? hasHead : hasHead && table_->TextOf(word).starts_with(prefix.text);
+  const bool hasHead = (table_->HeadOf(word) & prefix.headMask) == prefix.head;
+  if (prefix.text.size() <= kHeadLetters) return hasHead;
+  return hasHead && word.length > kHeadLetters &&
+         table_->TextOf(word).substr(kHeadLetters).starts_with(prefix.text.substr(kHeadLetters));
 }
 
 inline std::span<const SEngineTable::Word> SEngine::SearchedWords(uint32_t index, const Pattern& pattern) const {
@@ -193,14 +199,14 @@ inline std::span<const SEngineTable::Word> SEngine::SearchedWords(uint32_t index
   return words.first(words.size() - std::min(words.size(), pattern.unsearchedWords));
 }
 
-inline bool SEngine::Matches(uint32_t index, const Pattern& pattern) const {
-  bool matches = table_->records_[index].count >= pattern.words.size();
-  for (const Prefix& prefix : pattern.words) {
-    bool isFound = false;
-    for (const SEngineTable::Word& word : SearchedWords(index, pattern)) isFound |= Begins(word, prefix);
-    matches &= isFound;
-  }
-  return matches;
+// True when the name has enough words for the pattern, and one of them begins with this word of it.
+inline bool SEngine::Matches(uint32_t index, const Pattern& pattern, const Prefix& prefix) const {
+  const std::span<const SEngineTable::Word> words = SearchedWords(index, pattern);
+  const auto begins = [&](size_t i) -> int { return Begins(words[std::min(i, words.size() - 1)], prefix); };
+  bool isFound = false;
+  // Three words at a time are all of most names, so the processor foresees the end of this loop.
+  for (size_t i = 0; i < words.size(); i += 3) isFound |= begins(i) | begins(i + 1) | begins(i + 2);
+  return isFound & (table_->records_[index].count >= pattern.words.size());
 }
 
 // Returns where the last typed word begins in the name of a hit.

@@ -54,10 +54,8 @@ public:
 private:
   friend class SEngine;
 
-  // A word of a name, in lower case. Its first letters are packed into `head`, so that most comparisons need no other
-  // memory.
+  // A word of a name, in lower case.
   struct Word {
-    uint64_t head = 0;
     uint32_t begin = 0;  // This is an offset into letters_.
     uint16_t length = 0;
     uint16_t nameAt = 0;  // The word begins here in the name.
@@ -70,12 +68,14 @@ private:
   std::span<const Word> WordsOf(uint32_t index) const {
     return {words_.data() + records_[index].first, records_[index].count};
   }
+  uint64_t HeadOf(const Word& word) const { return heads_[static_cast<size_t>(&word - words_.data())]; }
   std::u16string_view TextOf(const Word& word) const { return {letters_.data() + word.begin, word.length}; }
 
   std::vector<SEngineItem> items_;
   std::vector<WordRecord> records_;
   std::vector<uint64_t> signatures_;  // They hash the words' beginnings. Most items fail a query on this alone.
   std::vector<Word> words_;
+  std::vector<uint64_t> heads_;  // The first letters of each word lie apart, since most comparisons read nothing else.
   std::u16string letters_;
   std::map<std::u16string, SEngineIndexSet, std::less<>> sets_;
   uint32_t version_ = 0;  // It counts the changes, each of which makes earlier hits incomplete.
@@ -107,7 +107,7 @@ private:
 
   void ListAll(const SEngineIndexSet& set, std::u16string* nextLetters);
   std::span<const SEngineTable::Word> SearchedWords(uint32_t index, const Pattern& pattern) const;
-  bool Matches(uint32_t index, const Pattern& pattern) const;
+  bool Matches(uint32_t index, const Pattern& pattern, const Prefix& prefix) const;
   bool Begins(const SEngineTable::Word& word, const Prefix& prefix) const;
   int FindMatch(uint32_t index, const Pattern& pattern) const;
   void AppendNextLetters(const Pattern& pattern, std::u16string& letters) const;

@@ -60,7 +60,9 @@ std::u16string TrResources::LocalizeString(std::u16string_view key, TextFallback
 void TrResources::SetString(std::u16string_view key, std::u16string_view text) {
   for (auto& [language, table] : stringTables_) {
     auto entry = table.find(key);
+    if (entry != table.end() && entry->second == text) continue;
     if (entry == table.end()) entry = table.emplace(key, u"").first;
+    ++changeCount_;
     // The text may be a view of the entry that it replaces, and the next table needs it too.
     text = entry->second.assign(text);
   }
@@ -74,6 +76,7 @@ std::u16string TrResources::FormatPathTitle(std::u16string_view parentTitle, std
 }
 
 void TrResources::LoadStringTable(const XmlDoc& document) {
+  ++changeCount_;
   const XmlTree& tree = document.Tree();
   for (const XmlElement table : XmlElement(tree, tree.Root()).Child(u"stringtable").Children(u"table")) {
     StringTable& texts = stringTables_[static_cast<uint32_t>(WcsParseInt(table.Attr(u"langid")))];
@@ -105,6 +108,14 @@ bool TrResources::LoadMenuProps(std::u16string_view name) {
     PublishMenuItem(i + 1, *document, palette);
   }
   return true;
+}
+
+bool TrResources::HasMenuTexts(std::u16string_view name) {
+  const std::shared_ptr<XmlDoc> document = OpenNode(u"menu", name);
+  if (!document) return false;
+  if (XmlElement(document->Tree(), document->Current()).Child(u"items").Child(u"item")) return true;
+  const auto isText = [](const AttrMap::Entry& prop) { return prop.first != u"layout" && prop.first != u"rect"; };
+  return document->Find(u"props") && std::ranges::any_of(document->Attributes(), isText);
 }
 
 void TrResources::PublishMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette) {
@@ -190,6 +201,7 @@ void TrResources::ClearStrings() {
   languages_.clear();
   stringTables_.clear();
   currentLanguage_ = 0;
+  ++changeCount_;
   documents_.clear();
   registry_.clear();
 }
@@ -208,6 +220,7 @@ std::shared_ptr<XmlDoc> TrResources::FindLanguage() {
 
 uint32_t TrResources::SetLanguage(uint32_t language) {
   const uint32_t previous = std::exchange(currentLanguage_, language);
+  ++changeCount_;
   if (stringTables_.contains(language)) return previous;
   if (const std::shared_ptr<XmlDoc> document = FindLanguage()) {
     stringTables_.clear();

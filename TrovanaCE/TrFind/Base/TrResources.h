@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 class PoiTagIndex;
@@ -51,10 +52,14 @@ public:
   std::u16string FormatPathTitle(std::u16string_view parentTitle, std::u16string_view key) const;
   // Adds the document's string tables to those that are loaded.
   void LoadStringTable(const XmlDoc& document);
+  // While this count stays the same, every key gives the text that it gave before.
+  uint32_t GetChangeCount() const { return changeCount_; }
 
   // Publishes the menu's properties ("layout", "title"...) and its items ("icon1_text", "icon1_invoke"...). False when
   // the menu is unknown, or when it has no "items" element; in that case its properties are published all the same.
   bool LoadMenuProps(std::u16string_view menu);
+  // False for a menu that only names its layout and its rectangle, so that it publishes nothing for cells to show.
+  bool HasMenuTexts(std::u16string_view menu);
 
   // ---- Documents
   // Loads an entry of the language pack, named as XmlDoc::Load takes it. False when it can't be read.
@@ -89,7 +94,10 @@ public:
 private:
   template <class Value>
   using ByName = std::map<std::u16string, Value, std::less<>>;
-  using StringTable = ByName<std::u16string>;
+  struct KeyHash : std::hash<std::u16string_view> {
+    using is_transparent = void;
+  };
+  using StringTable = std::unordered_map<std::u16string, std::u16string, KeyHash, std::equal_to<>>;
   struct Node {
     std::shared_ptr<XmlDoc> document;
     int32_t element = -1;
@@ -106,6 +114,7 @@ private:
 
   std::map<uint32_t, StringTable> stringTables_;
   uint32_t currentLanguage_ = 0;
+  uint32_t changeCount_ = 0;
   std::vector<std::shared_ptr<XmlDoc>> documents_;
   bool documentsReleased_ = false;
   ByName<ByName<Node>> registry_;

@@ -1,6 +1,7 @@
 #include "TrFind/Layout/CellContent.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Base/ScreenPalette.h"
@@ -19,6 +20,8 @@ constexpr size_t kMaxTextLength = 2047;
 constexpr int32_t kTextInset = 2;
 constexpr std::u16string_view kNoAction = u"skip_invoke";
 constexpr std::u16string_view kHiddenSuffix = u"_hidden";
+
+uint32_t lookupCount = 0;
 
 TextSize SizeOf(const MapRect& rect) { return {rect.right - rect.left, rect.bottom - rect.top}; }
 
@@ -53,7 +56,10 @@ void DrawImage(jGraphics& g, const MapRect& rect, const ImageSlot& slot, const C
   if (look.bgMode == ImageMode::kDirect) return DrawBitmap16(g, x, y, image);
   const int opacity = look.bgImageAlpha > 0 && look.bgImageAlpha < 256 ? look.bgImageAlpha : 256;
   const MapRect place{x, y, x + size.width, y + size.height};
-  if (size.width < image.GetWidth() && size.height < image.GetHeight()) return DrawImageShrunk(g, place, slot, opacity);
+  const bool isShrunk = size.width < image.GetWidth() && size.height < image.GetHeight();
+  // An icon of just the right size is drawn sooner from kept pixels, too.
+  const bool isIcon = size == TextSize{image.GetWidth(), image.GetHeight()} && image.HasAlpha() && opacity == 256;
+  if (isShrunk || isIcon) return DrawImageShrunk(g, place, slot, opacity);
   DrawBitmapInRect(g, place, image, opacity);
 }
 
@@ -61,14 +67,18 @@ int32_t WrappedHeight(jGraphics& g, std::u16string_view text, int32_t width) {
   const int32_t height = MeasureText(g, text).height;
   const size_t fitting = FitText(g, text, width);
   if (fitting < 1 || fitting >= text.size()) return height;
-  std::u16string wrapped(text);
+  static std::u16string wrapped;  // It keeps its room, since a distance changes in most frames of a drive.
+  wrapped = text;
   const auto linesBefore = static_cast<int32_t>(std::ranges::count(text, u'\n')) + 1;
   return height / linesBefore * WrapText(g, wrapped, width, u' ', false);
 }
 
 int32_t WidestWord(jGraphics& g, std::u16string_view text) {
   int32_t widest = 0;
-  for (const std::u16string& word : WStringSplit(text, u" ")) widest = std::max(widest, MeasureText(g, word).width);
+  for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
+    end = std::min(text.find(u' ', begin), text.size());
+    widest = std::max(widest, MeasureText(g, text.substr(begin, end - begin)).width);
+  }
   return widest;
 }
 
@@ -115,12 +125,19 @@ void CellContent::Load(AttrMap elementAttributes) {
   constexpr std::pair<std::u16string_view, Kind> kKinds[] = {
       {u"text", Kind::kText}, {u"ext", Kind::kIndicator}, {u"extRC", Kind::kIndicatorRect}};
   attributes = std::move(elementAttributes);
+  kept_.styleChanges.reset();
   literal = false;
   kind = Kind::kNone;
   for (const auto& [type, itsKind] : kKinds) {
     if (WStringICmp(attributes.GetString(u"type"), type) == 0) kind = itsKind;
   }
   ReloadText();
+}
+
+void CellContent::SetAttribute(std::u16string_view name, std::u16string_view value) {
+  attributes.Set(name, value);
+  kept_.styleChanges.reset();
+  if (name == u"text") literal = false;
 }
 
 void CellContent::ReloadText() {
@@ -161,21 +178,56 @@ const CellStyle* CellContent::StyleFor(const LayoutCell& cell) const {
   return variant ? variant : cell.GetStyleClass();
 }
 
-std::shared_ptr<jBitmap> CellContent::ImageFor(const LayoutCell& cell) const {
-  const CellStyle* style = StyleFor(cell);
-  const std::u16string_view name = style && !style->bgImage.empty() ? style->bgImage : attributes.GetString(u"bgimage");
-  if (name.empty()) return image;
+std::u16string_view CellContent::ImageNameFor(const CellStyle* style) const {
+  return style && !style->bgImage.empty() ? style->bgImage : attributes.GetString(u"bgimage");
+}
+
+ImageSlot CellContent::FindImage(const LayoutCell& cell, std::u16string_view name) const {
+  if (name.empty()) return nullptr;
   ImageContainer& images = GetImageContainer();
-  ImageSlot found;
   if (!cell.IsEnabled() || IsHighlighted(cell)) {
     // The suffix belongs to the image's name, not to the key that stands for it.
     static std::u16string variant;  // It is static so that paints reuse its buffer.
     variant.assign(GetSkinResources().Peek(name)).append(cell.IsEnabled() ? u"_sel" : u"_dis");
-    found = images.GetImage(variant);
+    if (ImageSlot found = images.GetImage(variant)) return found;
   }
-  if (!found) found = images.GetImage(name);
+  return images.GetImage(name);
+}
+
+ImageSlot CellContent::ImageFor(const LayoutCell& cell) const {
+  const ImageSlot found = FindImage(cell, ImageNameFor(StyleFor(cell)));
   return found ? found : image;
 }
+
+const CellStyle& CellContent::UpdateLook(const LayoutCell& cell) {
+  if (kept_.styleChanges != LayoutStyles::GetChangeCount() || kept_.isEnabled != cell.IsEnabled() ||
+      kept_.isHighlighted != IsHighlighted(cell) || kept_.className != cell.GetClassName()) {
+    ++lookupCount;
+    kept_.styleChanges = LayoutStyles::GetChangeCount();
+    kept_.isEnabled = cell.IsEnabled();
+    kept_.isHighlighted = IsHighlighted(cell);
+    kept_.className = cell.GetClassName();
+    kept_.style = StyleFor(cell);
+    if (!kept_.style) kept_.own = LookOfAttributes(attributes);
+    kept_.imageName = ImageNameFor(kept_.style);
+    kept_.imageChanges.reset();
+  }
+  return kept_.style ? *kept_.style : kept_.own;
+}
+
+// The look must be up to date.
+ImageSlot CellContent::UpdateImage(const LayoutCell& cell) {
+  if (kept_.imageName.empty()) return image;
+  const uint32_t changes = GetSkinResources().GetChangeCount() + GetImageContainer().GetChangeCount();
+  if (std::exchange(kept_.imageChanges, changes) != changes) {
+    ++lookupCount;
+    kept_.image = FindImage(cell, kept_.imageName);
+  }
+  const ImageSlot found = kept_.image.lock();
+  return found ? found : image;
+}
+
+uint32_t CellContent::GetLookupCount() { return lookupCount; }
 
 // Shrinking and cutting measure the text many times, so their result is kept until something that it depends on changes.
 const CellContent::Fitted& CellContent::Fit(jGraphics& g, const MapRect& box, const CellStyle& look) {
@@ -201,11 +253,9 @@ void CellContent::Draw(const LayoutCell& cell, jGraphics& g, bool withText) {
     MapIndicators::Draw(g, ExtRect(), attributes.GetString(u"class"));
     return cell.Invalidate();  // Its value may change at any time.
   }
-  const CellStyle* style = StyleFor(cell);
-  const CellStyle own = style ? CellStyle() : LookOfAttributes(attributes);
-  const CellStyle& look = style ? *style : own;
+  const CellStyle& look = UpdateLook(cell);
   look.DrawBackground(cell.GetContentRect(), g);
-  if (const ImageSlot shown = ImageFor(cell)) DrawImage(g, cell.GetContentRect(), shown, look);
+  if (const ImageSlot shown = UpdateImage(cell)) DrawImage(g, cell.GetContentRect(), shown, look);
 
   const MapRect box = TextBoxOf(cell);
   if (!withText || kind != Kind::kText || text.empty() || box.IsEmpty()) return;
@@ -216,8 +266,7 @@ void CellContent::Draw(const LayoutCell& cell, jGraphics& g, bool withText) {
 
 bool CellContent::TextFits(const LayoutCell& cell, jGraphics& g) {
   if (kind != Kind::kText || text.empty()) return true;
-  const CellStyle* style = StyleFor(cell);
-  const CellStyle look = style ? *style : LookOfAttributes(attributes);
+  const CellStyle& look = UpdateLook(cell);
   const Fitted& fitted = Fit(g, TextBoxOf(cell), look);
   if (look.textFit == TextFit::kOneLine || look.textFit == TextFit::kEllipsis) {
     return MeasureText(g, fitted.text).width <= fitted.room.width;

@@ -1,10 +1,12 @@
 // What a text cell shows and does: the attributes of its element, its text and its image, and how they are painted.
 //
 // The look comes from the cell's style class, in the variant for its state ("_sel", "_dis"), or without a class from
-// the attributes. A repeated paint allocates nothing. Core thread only.
+// the attributes. Style and image are looked up again only when the cell or the skin has changed, since the panels are
+// painted over every frame of the map. A repeated paint allocates nothing. Core thread only.
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +22,7 @@ public:
   enum class Kind { kNone, kText, kIndicator, kIndicatorRect };
 
   void Load(AttrMap elementAttributes);
+  void SetAttribute(std::u16string_view name, std::u16string_view value);
   // Localises the attribute "text" again.
   void ReloadText();
   // The localised attribute "invoke"; empty for none and for "skip_invoke". The next change of a text ends the view.
@@ -36,8 +39,11 @@ public:
   // The rectangle of an indicator on the screen, from the attributes "x", "y", "cx" and "cy".
   MapRect ExtRect() const;
 
+  // How often any cell has looked up its style or its image so far.
+  static uint32_t GetLookupCount();
+
   Kind kind = Kind::kText;
-  AttrMap attributes;
+  AttrMap attributes;              // Only Load and SetAttribute change them.
   bool literal = false;            // The attribute "text" is no key, whatever it begins with.
   std::u16string text;             // It is localised.
   std::shared_ptr<jBitmap> image;  // It shows when the cell names no image, or one that is missing.
@@ -54,9 +60,27 @@ private:
     int32_t fontSize = 0;
   };
 
+  // The look that was found last, and what it depended on besides the attributes.
+  struct KeptLook {
+    std::u16string className;
+    bool isEnabled = true;
+    bool isHighlighted = false;
+    std::optional<uint32_t> styleChanges;  // It is empty until the style has been looked up.
+    const CellStyle* style = nullptr;      // Without one the look is `own`.
+    CellStyle own;
+    std::u16string_view imageName;         // It lies in the style or in the attributes.
+    std::optional<uint32_t> imageChanges;  // of the skin's texts and images
+    std::weak_ptr<jBitmap> image;
+  };
+
   bool IsHighlighted(const LayoutCell& cell) const;
+  const CellStyle& UpdateLook(const LayoutCell& cell);
+  std::shared_ptr<jBitmap> UpdateImage(const LayoutCell& cell);
+  std::u16string_view ImageNameFor(const CellStyle* style) const;
+  std::shared_ptr<jBitmap> FindImage(const LayoutCell& cell, std::u16string_view name) const;
   const Fitted& Fit(jGraphics& g, const MapRect& box, const CellStyle& look);
 
+  KeptLook kept_;
   Fitted fitted_;
 };
 

@@ -102,6 +102,7 @@ void DrawFill(const CellStyle& style, const MapRect& rect, jGraphics& g) {
 
 struct Registry {
   std::map<std::u16string, CellStyle> classes;
+  uint32_t changeCount = 0;
   std::u16string key;  // The name of the current lookup is a member so that its buffer is reused.
 
   const std::u16string& KeyOf(std::u16string_view name, std::u16string_view suffix) {
@@ -187,6 +188,12 @@ const CellStyle* LayoutStyles::Find(std::u16string_view name, std::u16string_vie
 void LayoutStyles::Register(std::u16string_view name, const CellStyle& style) {
   Registry& registry = GetRegistry();
   registry.classes.try_emplace(registry.KeyOf(name, {}), style);
+  ++registry.changeCount;
 }
 
-void LayoutStyles::Clear() { GetRegistry().classes.clear(); }
+void LayoutStyles::Clear() {
+  GetRegistry().classes.clear();
+  ++GetRegistry().changeCount;
+}
+
+uint32_t LayoutStyles::GetChangeCount() { return GetRegistry().changeCount; }

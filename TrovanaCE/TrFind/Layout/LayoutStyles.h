@@ -67,4 +67,6 @@ public:
   // The first class of a name stays.
   static void Register(std::u16string_view name, const CellStyle& style);
   static void Clear();
+  // While this count stays the same, Find answers as it did before.
+  static uint32_t GetChangeCount();
 };

@@ -6,6 +6,7 @@
 
 #include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 
 namespace {
 
@@ -51,28 +52,40 @@ Mean MeanOf(const jBitmap& image, const Span& columns, const Span& rows) {
   return {ColorToPixel(color), static_cast<uint16_t>(cover * 256 / (255 * columns.Length() * rows.Length()))};
 }
 
+// Pixels and shares lie apart, row by row, as the blending takes them.
 struct Shrunk {
   std::weak_ptr<jBitmap> image;
   int width = 0;
   int height = 0;
-  std::vector<Mean> pixels = {};
+  int opacity = 0;
+  std::vector<uint16_t> pixels = {};
+  std::vector<uint16_t> shares = {};
 };
 
-const Shrunk& FindOrShrink(const std::shared_ptr<jBitmap>& image, int width, int height) {
+void Shrink(const jBitmap& image, Shrunk& shrunk) {
+  shrunk.pixels.reserve(static_cast<size_t>(shrunk.width) * static_cast<size_t>(shrunk.height));
+  shrunk.shares.reserve(shrunk.pixels.capacity());
+  for (int y = 0; y < shrunk.height; ++y) {
+    const Span rows(y, shrunk.height, image.GetHeight());
+    for (int x = 0; x < shrunk.width; ++x) {
+      const Mean mean = MeanOf(image, Span(x, shrunk.width, image.GetWidth()), rows);
+      shrunk.pixels.push_back(mean.pixel);
+      shrunk.shares.push_back(static_cast<uint16_t>(mean.share * shrunk.opacity >> 8));
+    }
+  }
+}
+
+const Shrunk& FindOrShrink(const std::shared_ptr<jBitmap>& image, int width, int height, int opacity) {
   constexpr size_t kMostKept = 128;  // It is more than any one screen shows.
   static std::vector<Shrunk> kept;
   for (const Shrunk& known : kept) {
-    if (known.width == width && known.height == height && known.image.lock() == image) return known;
+    if (known.width == width && known.height == height && known.opacity == opacity && known.image.lock() == image)
+      return known;
   }
   std::erase_if(kept, [](const Shrunk& known) { return known.image.expired(); });
   if (kept.size() == kMostKept) kept.erase(kept.begin());
-  Shrunk& shrunk = kept.emplace_back(Shrunk{image, width, height});
-  shrunk.pixels.reserve(static_cast<size_t>(width) * static_cast<size_t>(height));
-  for (int y = 0; y < height; ++y) {
-    const Span rows(y, height, image->GetHeight());
-    for (int x = 0; x < width; ++x) shrunk.pixels.push_back(MeanOf(*image, Span(x, width, image->GetWidth()), rows));
-  }
-  return shrunk;
+  Shrink(*image, kept.emplace_back(Shrunk{image, width, height, opacity}));
+  return kept.back();
 }
 
 }  // namespace
@@ -83,13 +96,9 @@ void DrawImageShrunk(jGraphics& g, const MapRect& rect, const std::shared_ptr<jB
   MapRect shown = rect;
   shown.Intersect(g.GetClip());
   if (shown.IsEmpty()) return;
-  const Shrunk& shrunk = FindOrShrink(image, width, height);
+  const Shrunk& shrunk = FindOrShrink(image, width, height, opacity);
   for (int y = shown.top; y < shown.bottom; ++y) {
-    const Mean* means = shrunk.pixels.data() + static_cast<ptrdiff_t>(y - rect.top) * width;
-    uint16_t* row = g.GetRow(y);
-    for (int x = shown.left; x < shown.right; ++x) {
-      const Mean mean = means[x - rect.left];
-      if (mean.share != 0) row[x] = BlendPixel(mean.pixel, row[x], static_cast<uint32_t>(mean.share * opacity) >> 8);
-    }
+    const size_t first = static_cast<size_t>(y - rect.top) * width + (shown.left - rect.left);
+    BlendPixels(g.GetRow(y) + shown.left, &shrunk.pixels[first], &shrunk.shares[first], shown.right - shown.left);
   }
 }

@@ -3,8 +3,7 @@
 #include "core/TrApp.h"
 
 void TextCell::SetAttribute(std::u16string_view name, std::u16string_view value) {
-  content_.attributes.Set(name, value);
-  if (name == u"text") content_.literal = false;
+  content_.SetAttribute(name, value);
   refreshed_ = false;
 }
 

@@ -11,24 +11,14 @@ namespace {
 
 constexpr int kOpaque = 256;
 
-// Blends each pixel into the surface with its own opacity, 0 to 256.
-void BlendPixels(uint16_t* surface, const uint16_t* pixels, const uint16_t* shares, int count) {
-  int i = 0;
-  for (; i + kBlock <= count; i += kBlock) {
-    const Lanes pixel = LoadBlock(pixels + i), old = LoadBlock(surface + i), share = LoadBlock(shares + i);
-    const Lanes rest = static_cast<uint16_t>(256) - share;
-    const Lanes red = ((pixel >> 11) * share + (old >> 11) * rest) >> 8;
-    const Lanes green = ((pixel >> 5 & 63) * share + (old >> 5 & 63) * rest) >> 8;
-    const Lanes blue = ((pixel & 31) * share + (old & 31) * rest) >> 8;
-    StoreBlock(surface + i, red << 11 | green << 5 | blue);
-  }
-  for (; i < count; ++i) surface[i] = BlendPixel(pixels[i], surface[i], shares[i]);
+bool HasSurfacePixels(const jBitmap& bitmap) {
+  return bitmap.GetBits() == 16 && bitmap.GetChannels() == kSurfaceChannels;
 }
 
 // Converts a row of the bitmap to surface pixels. Each call of `column` returns the source column of the next pixel.
 template <class Column>
 void ReadPixels(const jBitmap& bitmap, int y, int count, Column& column, uint16_t* out) {
-  if (bitmap.GetBits() == 16 && bitmap.GetChannels() == kSurfaceChannels) {
+  if (HasSurfacePixels(bitmap)) {
     const uint8_t* row = bitmap.GetRow(y);
     for (int i = 0; i < count; ++i) out[i] = WordAt(row, column());
   } else {
@@ -67,6 +57,22 @@ void PaintRow(uint16_t* surface, int count, const jBitmap& bitmap, int y, Column
   }
 }
 
+// The map's icons come this way: pixels of the surface under a mask, neither stretched nor faint. They are read in place.
+void PaintIconRow(uint16_t* surface, int count, const uint8_t* pixels, const uint8_t* alpha) {
+  int i = 0;
+  for (; i + kBlock <= count; i += kBlock) {
+    uint64_t alphas;
+    std::memcpy(&alphas, alpha + i, sizeof alphas);
+    if (alphas == UINT64_MAX) {
+      StoreBlock(surface + i, LoadBlock(pixels + 2 * i));
+    } else if (alphas != 0) {
+      const Lanes shares = LoadByteBlock(alpha + i);
+      BlendBlock(surface + i, LoadBlock(pixels + 2 * i), shares + ((shares + 1) >> 8));
+    }
+  }
+  for (; i < count; ++i) surface[i] = BlendPixel(WordAt(pixels, i), surface[i], alpha[i] + (alpha[i] == 255));
+}
+
 // Returns the part of a box that may be painted.
 MapRect VisiblePart(const jGraphics& g, int x, int y, int64_t width, int64_t height, int opacity) {
   MapRect part = opacity == kOpaque ? g.GetClip() : MapRect{0, 0, g.GetWidth(), g.GetHeight()};
@@ -100,8 +106,17 @@ void DrawBitmapPart(jGraphics& g, int x, int y, int width, int height, const jBi
   opacity = std::min(opacity, kOpaque);
   MapRect part;
   if (opacity < 0 || !CutPart(g, x, y, width, height, bitmap, from, opacity, part)) return;
+  const bool isReady = opacity == kOpaque && HasSurfacePixels(bitmap);
+  const int count = part.right - part.left;
   for (int row = part.top; row < part.bottom; ++row, ++from.y) {
-    PaintRow(g.GetRow(row) + part.left, part.right - part.left, bitmap, from.y, FromColumn(from.x), opacity);
+    uint16_t* surface = g.GetRow(row) + part.left;
+    if (isReady && !bitmap.HasAlpha()) {
+      std::memcpy(surface, bitmap.GetRow(from.y) + 2 * from.x, sizeof(uint16_t) * static_cast<size_t>(count));
+    } else if (isReady) {
+      PaintIconRow(surface, count, bitmap.GetRow(from.y) + 2 * from.x, bitmap.GetAlphaRow(from.y) + from.x);
+    } else {
+      PaintRow(surface, count, bitmap, from.y, FromColumn(from.x), opacity);
+    }
   }
 }
 

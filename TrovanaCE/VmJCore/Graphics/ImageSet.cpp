@@ -6,6 +6,7 @@
 #include "TrUtils/ChartSource.h"
 #include "TrUtils/CodePage.h"
 #include "TrUtils/Strings.h"
+#include "VmJCore/Graphics/jGraphics.h"
 
 namespace {
 
@@ -36,6 +37,15 @@ std::u16string_view MaskNumber(std::u16string_view name) {
   const std::u16string_view digits = rest.substr(0, rest.find_first_not_of(u"0123456789"));
   const bool isZero = digits.find_first_not_of(u'0') == digits.npos;
   return isZero || digits.size() > kMaxDigits ? std::u16string_view() : digits;
+}
+
+// A frame may show hundreds of icons, so their pixels are turned into the surface's once. Without memory they stay.
+void ConvertToSurfacePixels(jBitmap& image) {
+  const std::unique_ptr<jGraphics> surface = jGraphics::Create(nullptr, image.GetWidth(), image.GetHeight());
+  if (!surface) return;
+  DrawBitmap(*surface, 0, 0, image);
+  jBitmap converted;
+  if (converted.GrabFromContext(*surface, 0, 0, image.GetWidth(), image.GetHeight())) image = std::move(converted);
 }
 
 }  // namespace
@@ -71,6 +81,8 @@ void ImageSet::ApplyMask(std::u16string_view name, jBitmap& image) {
     ReadBitmap(firstFolder_, u"mask" + mask->first + u".bmp", mask->second);
     if (paletteMode_ > kDayPalette) mask->second.ScalePalette(kNightMask);
   }
+  if (mask->second.IsEmpty()) return;
+  ConvertToSurfacePixels(image);
   image.SetAlphaMask(mask->second);
 }
 

@@ -1,8 +1,10 @@
 #include "controls/dialogs/TrPanel.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "TrFind/Base/ScreenPalette.h"
+#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "controls/dialogs/QuickMenu.h"
@@ -27,6 +29,7 @@ bool TrPanel::Load() {
   History().clear();
   SetRect(GetScreenRect());
   loaded_ = LoadKeyboardLayout(GetScreenName());
+  hasMenuTexts_ = GetSkinResources().HasMenuTexts(GetScreenName());
   if (loaded_) ApplyMenuRect();
   return loaded_;
 }
@@ -34,7 +37,9 @@ bool TrPanel::Load() {
 bool TrPanel::Refresh() {
   if (!Load()) return false;
   Activate();
-  RefreshTexts();
+  if (hasMenuTexts_) PublishMenu(GetScreenName());  // Its items show settings, which may have changed.
+  const uint32_t changes = GetSkinResources().GetChangeCount();
+  if (std::exchange(textChanges_, changes) != changes) RefreshCells();
   return true;
 }
 
@@ -49,7 +54,7 @@ void TrPanel::OnSize(int, int) { loaded_ = false; }
 
 void TrPanel::DrawOn(jGraphics& graphics) {
   if (!GetKeyboard() || !Load()) return;
-  ReclaimTexts();
+  if (hasMenuTexts_) ReclaimTexts();
   SetFont(graphics, u"NONAME", {}, 10);
   GetKeyboard()->Paint(GetRect(), graphics);
 }

@@ -1,8 +1,12 @@
 // A skin screen without a loop of its own: buttons, images and texts that the map screen draws over the map and hands the
 // pointer to. A panel loads its menu when it is first refreshed, and again after the skin, the screen's size or another
-// screen has come between. Core thread only.
+// screen has come between.
+//
+// Several panels lie over every frame, but the texts of menus are global. So only a panel whose menu has texts of its own
+// publishes them for each frame, and the cells read again only when some text of the skin has changed. Core thread only.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "controls/dialogs/TrSkinDialog.h"
@@ -14,7 +18,7 @@ public:
 
   // ---- Content
   virtual bool Load();     // Returns false when the skin has no layout for the panel.
-  virtual bool Refresh();  // Loads the panel, and makes the cells reread their texts and images.
+  virtual bool Refresh();  // Loads the panel, and brings its cells up to date.
   virtual void Unload();
   virtual void ResetContent() { Reset(); }
   bool IsLoaded() const { return loaded_; }
@@ -49,6 +53,8 @@ private:
   bool RunAction(std::u16string action);
 
   bool loaded_ = false;
+  bool hasMenuTexts_ = false;
+  std::optional<uint32_t> textChanges_;  // The skin's count when the cells last read their texts.
   std::u16string imagePrefix_;
 };
 

@@ -53,6 +53,8 @@ protected:
   virtual void PublishTexts() {}
   // For a screen whose texts have changed: publishes them, and the cells read them at the next paint.
   void RefreshTexts();
+  // Makes the global menu texts those of this menu. False when the skin lacks it.
+  bool PublishMenu(std::u16string_view menuName);
   // Publishes the menu and binds the layout that it names. False when the skin lacks either.
   bool LoadKeyboardLayout(std::u16string_view menuName);
   // Makes the global menu texts this screen's again, if another has published since.
@@ -61,7 +63,6 @@ protected:
   void SetOpen(bool open);  // puts it among the open screens, or takes it out
 
 private:
-  bool PublishMenu(std::u16string_view menuName);
   bool GoBack(std::u16string_view action, std::u16string_view localised);
   bool ForwardAppAction(std::u16string_view action);
   bool OpenMenuAction(std::u16string_view action);

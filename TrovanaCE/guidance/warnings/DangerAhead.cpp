@@ -77,7 +77,7 @@ std::span<const DangerHit> jDangerAhead::Evaluate(MapPoint position, double cour
   needsUpdate_ = false;
   hits_.clear();
 
-  Gather();
+  Gather(route);
   AccumulateZones();
   for (Candidate& candidate : candidates_) {
     if (Measure(candidate, route)) ApplyRule(candidate);
@@ -87,7 +87,8 @@ std::span<const DangerHit> jDangerAhead::Evaluate(MapPoint position, double cour
   return hits_;
 }
 
-void jDangerAhead::Gather() {
+// Most objects lie far from the route. They are not even read until it comes near them.
+void jDangerAhead::Gather(const jRouteAhead* route) {
   for (Candidate& candidate : candidates_) candidate.isListed = false;
   const size_t known = candidates_.size();
   const jDangerSource::Query query = {position_, cosLat_, speedKmh_, MapBoxAround(position_, radiusM_, cosLat_)};
@@ -100,7 +101,7 @@ void jDangerAhead::Gather() {
       const auto found = std::ranges::lower_bound(sorted, id, {}, &Candidate::id);
       if (found != sorted.end() && found->id == id) {
         found->isListed = true;
-      } else {
+      } else if (!route || route->IsNear(point)) {
         candidates_.push_back({id, point, source->Record()});
       }
     }

@@ -68,7 +68,7 @@ private:
   };
   enum class CameraRule { kCamera, kTwoSidedSign };
 
-  void Gather();
+  void Gather(const jRouteAhead* route);
   void AccumulateZones();
   bool Measure(Candidate& candidate, jRouteAhead* route);
   void ApplyRule(Candidate& candidate);

@@ -11,6 +11,17 @@
 namespace {
 
 constexpr size_t kMaxPieces = 5001;
+constexpr double kStretchM = 250;
+
+// The tests are joined without branches, which scattered objects would make the processor guess wrong.
+bool Contains(const MapRect& box, MapPoint point) {
+  return (point.x >= box.left) & (point.x <= box.right) & (point.y >= box.top) & (point.y <= box.bottom);
+}
+
+void Include(MapRect& box, const MapRect& other) {
+  box.Extend(other.left, other.top);
+  box.Extend(other.right, other.bottom);
+}
 
 }  // namespace
 
@@ -28,6 +39,7 @@ void jRouteAhead::Update(const jRouteManager& routes, double lookAheadM) {
 void jRouteAhead::Update(std::span<const jRouteRecord> route, uint32_t routeNumber, Segment car, double fraction,
                          double lookAheadM) {
   carM_.reset();
+  box_ = kNoBounds;
   if (car.record >= route.size() || car.point == kNoIndex || fraction == kUnset) return;
   if (routeNumber != routeNumber_ || car < car_ || car >= next_) Clear(car);
   routeNumber_ = routeNumber;
@@ -37,10 +49,12 @@ void jRouteAhead::Update(std::span<const jRouteRecord> route, uint32_t routeNumb
   const Piece& first = pieces_.front();
   carM_ = first.startM + (first.segment == car ? first.lengthM * fraction : 0);
   Extend(route, *carM_ + lookAheadM);
+  for (const Stretch& stretch : stretches_) Include(box_, stretch.box);
 }
 
 void jRouteAhead::Clear(Segment start) {
   pieces_.clear();
+  stretches_.clear();
   known_.clear();
   dropped_ = 0;
   endM_ = 0;
@@ -52,6 +66,7 @@ void jRouteAhead::Advance(Segment car) {
   const auto first = std::ranges::lower_bound(pieces_, car, {}, &Piece::segment);
   dropped_ += first - pieces_.begin();
   pieces_.erase(pieces_.begin(), first);
+  std::erase_if(stretches_, [this](const Stretch& stretch) { return stretch.end <= dropped_; });
   std::erase_if(known_, [](const Known& known) { return !known.isWanted; });
   for (Known& known : known_) known.isWanted = false;
 }
@@ -75,11 +90,18 @@ void jRouteAhead::AddPiece(Segment segment, MapPoint from, MapPoint to) {
   const GroundOffset way = OffsetBetween(from, to, cosLat);
   const double lengthM = std::hypot(way.east, way.north);
   MapRect box = MapBoxAround(from, halfWidthM_, cosLat);
-  const MapRect end = MapBoxAround(to, halfWidthM_, cosLat);
-  box.Extend(end.left, end.top);
-  box.Extend(end.right, end.bottom);
+  Include(box, MapBoxAround(to, halfWidthM_, cosLat));
+  const size_t number = dropped_ + pieces_.size();
+  if (stretches_.empty() || endM_ - stretches_.back().startM > kStretchM) stretches_.push_back({box, endM_, number, 0});
+  Include(stretches_.back().box, box);
+  stretches_.back().end = number + 1;
   pieces_.push_back({box, segment, from, cosLat, way.east / lengthM, way.north / lengthM, lengthM, endM_});
   endM_ += lengthM;
+}
+
+bool jRouteAhead::IsNear(MapPoint point) const {
+  if (!Contains(box_, point)) return false;
+  return std::ranges::any_of(stretches_, [point](const Stretch& stretch) { return Contains(stretch.box, point); });
 }
 
 std::optional<jRouteAhead::Location> jRouteAhead::Locate(DangerId id, MapPoint point) {
@@ -96,18 +118,25 @@ std::optional<jRouteAhead::Location> jRouteAhead::Locate(DangerId id, MapPoint p
 }
 
 void jRouteAhead::Search(Known& known, MapPoint point) const {
-  size_t i = known.piece - dropped_;
-  for (; i < pieces_.size(); ++i) {
-    const Piece& piece = pieces_[i];
-    const MapRect& box = piece.box;
-    if (point.x < box.left || point.x > box.right || point.y < box.top || point.y > box.bottom) continue;
-    const GroundOffset offset = OffsetBetween(piece.from, point, piece.cosLat);
-    const double alongM = offset.east * piece.east + offset.north * piece.north;
-    const double lateralM = offset.east * piece.north - offset.north * piece.east;
-    if (alongM < 0 || alongM > piece.lengthM || std::abs(lateralM) > halfWidthM_) continue;
-    known.isFound = true;
-    known.onPiece = {alongM, std::fmod(std::atan2(piece.east, piece.north) / kRadPerDeg + 360, 360), lateralM};
-    break;
+  for (const Stretch& stretch : stretches_) {
+    if (!Contains(stretch.box, point)) continue;
+    for (known.piece = std::max(known.piece, stretch.first); known.piece < stretch.end; ++known.piece) {
+      const std::optional<Location> location = LocateOn(pieces_[known.piece - dropped_], point);
+      if (!location) continue;
+      known.isFound = true;
+      known.onPiece = *location;
+      return;
+    }
   }
-  known.piece = dropped_ + i;
+  known.piece = dropped_ + pieces_.size();
+}
+
+// The distance along the route counts from the start of the piece.
+std::optional<jRouteAhead::Location> jRouteAhead::LocateOn(const Piece& piece, MapPoint point) const {
+  if (!Contains(piece.box, point)) return {};
+  const GroundOffset offset = OffsetBetween(piece.from, point, piece.cosLat);
+  const double alongM = offset.east * piece.east + offset.north * piece.north;
+  const double lateralM = offset.east * piece.north - offset.north * piece.east;
+  if (alongM < 0 || alongM > piece.lengthM || std::abs(lateralM) > halfWidthM_) return {};
+  return Location{alongM, std::fmod(std::atan2(piece.east, piece.north) / kRadPerDeg + 360, 360), lateralM};
 }

@@ -1,7 +1,7 @@
 // The stretch of the route that lies ahead of the car, as a corridor in which objects can be looked up.
 //
-// It grows at its far end and shrinks at the car. An object is compared with each piece of the route once, however often it
-// is asked for. Core thread only.
+// It grows at its far end and shrinks at the car. An object is compared only with the pieces of the stretches that it lies
+// near, and with each of them once, however often it is asked for. Core thread only.
 #pragma once
 
 #include <optional>
@@ -34,6 +34,8 @@ public:
               double lookAheadM);
   // Returns nothing for an object outside the corridor, and for every object while the car isn't on the route.
   std::optional<Location> Locate(DangerId id, MapPoint point);
+  // A quick test: where it is false, Locate finds nothing.
+  bool IsNear(MapPoint point) const;
 
 private:
   struct Piece {
@@ -45,7 +47,13 @@ private:
     double lengthM;
     double startM;  // It is measured from the start of the first piece that was made.
   };
-  // The cached result for one object. Pieces are counted from the first that was made.
+  // A run of pieces. Here and below, pieces are counted from the first that was made.
+  struct Stretch {
+    MapRect box;  // It lies around the boxes of the pieces.
+    double startM;
+    size_t first, end;
+  };
+  // The cached result for one object.
   struct Known {
     DangerId id;
     size_t piece = 0;  // It lies on this piece, or else this is the next piece to try.
@@ -59,8 +67,11 @@ private:
   void Extend(std::span<const jRouteRecord> route, double untilM);
   void AddPiece(Segment segment, MapPoint from, MapPoint to);
   void Search(Known& known, MapPoint point) const;
+  std::optional<Location> LocateOn(const Piece& piece, MapPoint point) const;
 
   std::vector<Piece> pieces_;
+  std::vector<Stretch> stretches_;
+  MapRect box_ = kNoBounds;   // It lies around all stretches.
   std::vector<Known> known_;  // They are sorted by id.
   size_t dropped_ = 0;        // This many pieces have been dropped behind the car.
   double halfWidthM_ = 50;

@@ -46,7 +46,7 @@ void DinPoiStore::ListSigns() {
   if (!signs) return;
   const auto add = [&](Kind kind, std::u16string_view acronym, uint16_t limitKmh) {
     const int32_t node = signs->FindObjByAcron(acronym);
-    kinds_.push_back({kind, signs->GetCode(node), signs->GetAcron(node), limitKmh, node});
+    kinds_.push_back({kind, signs->GetCode(node), signs->GetAcron(node), limitKmh, signs, node});
   };
   for (const uint16_t limit : kLimitsKmh) add(kSpeedLimit, FormatWide(u"SPD%03d", int{limit}), limit);
   add(kNoOvertaking, u"OBGONZ", 0);
@@ -57,7 +57,7 @@ void DinPoiStore::ListCameras() {
   if (!cameras) return;
   for (int32_t node = cameras->FirstObj(cameras->FindCategoryByAcron(u"RADAR_")); node != TrDictionary::kNone;
        node = cameras->NextObj(node)) {
-    kinds_.push_back({kCamera, cameras->GetCode(node), cameras->GetAcron(node), 0, node});
+    kinds_.push_back({kCamera, cameras->GetCode(node), cameras->GetAcron(node), 0, cameras, node});
   }
 }
 
@@ -141,8 +141,7 @@ bool DinPoiStore::IsTooFast(const KindEntry& sign) const {
 
 // True when the user has switched this kind's warning on the screen on.
 bool DinPoiStore::IsShown(const KindEntry& entry) const {
-  const ObjectLayer layer = entry.kind == kCamera ? ObjectLayer::kCameras : ObjectLayer::kSigns;
-  return catalog_.GetDictionary(GetLayerName(layer))->GetFlags(entry.node) & TrDictionary::kSpeedPrompt.on;
+  return entry.dictionary->GetFlags(entry.node) & TrDictionary::kSpeedPrompt.on;
 }
 
 void DinPoiStore::EndCycle() {
@@ -177,11 +176,12 @@ void DinPoiStore::KeepLimitWhileSlowing() {
 void DinPoiStore::AddLanes(std::vector<LaneRecord>& records) {
   for (const WarnObject& sign : ahead_) {
     if (sign.acronym != kLaneSign || !sign.deviationM || std::abs(*sign.deviationM) > kLaneSignBesideRouteM) continue;
-    MapPoint point;
-    const std::u16string* lanes =
-        objects_.ReadObject(sign.id.Ref(), point, text_) ? text_.FindText(kLanesAttribute) : nullptr;
+    const ObjectRef ref = sign.id.Ref();
+    const auto signs = objects_.GetObjectLayer(ref.layer, ref.chart);
+    lanesText_.clear();
+    if (signs) signs->AppendObjectText(ref.object, kLanesAttribute, lanesText_);
     LaneRecord record = {LaneRecord::kFromSign, static_cast<double>(sign.distanceM)};
-    if (lanes) ReadLanes(*lanes, record);
+    ReadLanes(lanesText_, record);
     if (record.count > 0) records.push_back(record);
   }
 }

@@ -12,6 +12,7 @@
 #include "guidance/lanes/Lanes.h"
 #include "guidance/warnings/Dangers.h"
 
+class TrDictionary;
 class TrResCatalog;
 
 struct WarnObject {
@@ -56,6 +57,7 @@ private:
     uint16_t code;
     std::u16string_view acronym;
     uint16_t limitKmh;
+    const TrDictionary* dictionary;
     int32_t node;  // This is its node in the dictionary.
   };
   struct SpeedAlarm {
@@ -83,5 +85,5 @@ private:
   double speedKmh_ = 0;
   bool isPromptDue_ = false;
   bool isChanged_ = true;
-  ObjectText text_;
+  std::u16string lanesText_;  // It keeps its room, since the lanes are asked for in every frame.
 };

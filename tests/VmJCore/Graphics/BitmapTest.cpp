@@ -206,6 +206,28 @@ TEST_F(BitmapDrawing, BlendsByTheMask) {
   }
 }
 
+// Surface pixels are blended in place, by blocks that are clear, solid or mixed.
+TEST_F(BitmapDrawing, IconsOfSurfacePixelsBlendLikeAnyOther) {
+  constexpr int kWidth = 45;
+  const auto g = jGraphics::Create(nullptr, 60, 2);
+  std::vector<uint8_t> alpha(kWidth);
+  for (int x = 0; x < kWidth; ++x) {
+    g->GetRow(0)[x] = static_cast<uint16_t>(x * 1447);
+    alpha[x] = static_cast<uint8_t>(x < 12 ? 0 : x < 30 ? 255 : x * 37);
+  }
+  jBitmap icon;
+  ASSERT_TRUE(icon.GrabFromContext(*g, 0, 0, kWidth, 1) && icon.SetAlpha(alpha));
+  for (const int left : {5, -3}) {
+    g->Clear(kBackground);
+    DrawBitmap(*g, left, 1, icon);
+    for (int x = 0; x < 60; ++x) {
+      const int shade = x < left || x >= left + kWidth ? 0 : alpha[x - left];
+      const auto pixel = static_cast<uint16_t>((x - left) * 1447);
+      ASSERT_EQ(g->GetRow(1)[x], BlendPixel(pixel, ColorToPixel(kBackground), shade == 255 ? 256 : shade)) << x;
+    }
+  }
+}
+
 TEST_F(BitmapDrawing, StaysInsideTheClip) {
   // Every pixel is another one, so that none can come from a wrong place.
   std::vector<uint8_t> bytes;

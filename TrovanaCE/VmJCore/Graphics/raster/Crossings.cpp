@@ -13,8 +13,8 @@ constexpr uint32_t kBatch = 1 << 20;
 // A segment from its upper to its lower end, and the lines that it crosses, cut to those asked for.
 struct Segment {
   Segment(const PathPoint& from, const PathPoint& to, int shift, int first, int last)
-      : x0(from.x >> shift), y0(from.y >> shift), x1(to.x >> shift), y1(to.y >> shift) {
-    if (y0 > y1) {
+      : x0(from.x >> shift), y0(from.y >> shift), x1(to.x >> shift), y1(to.y >> shift), rises(y0 > y1) {
+    if (rises) {
       std::swap(x0, x1);
       std::swap(y0, y1);
     }
@@ -24,6 +24,7 @@ struct Segment {
   bool Crosses() const { return top <= bottom; }
 
   int32_t x0, y0, x1, y1;
+  bool rises;
   int64_t top;
   int64_t bottom;
 };
@@ -75,6 +76,12 @@ void Cross(const Segment& s, Emit emit) {
   }
 }
 
+bool IsOneRing(std::span<const PathPoint> path) {
+  const auto isLine = [](const PathPoint& point) { return point.step == PathStep::kLineTo; };
+  return path.front().x == path.back().x && path.front().y == path.back().y &&
+         std::all_of(path.begin() + 1, path.end(), isLine);
+}
+
 }  // namespace
 
 bool Crossings::Build(std::span<const PathPoint> path, int shift, int first, int last) {
@@ -88,19 +95,36 @@ bool Crossings::Build(std::span<const PathPoint> path, int shift, int first, int
     }
   };
 
+  int64_t count = 0;
   forEachSegment([&](const Segment& s) {
+    count += s.bottom - s.top + 1;
     first_ = std::min(first_, static_cast<int>(s.top));
     last_ = std::max(last_, static_cast<int>(s.bottom));
     minX_ = std::min(minX_, std::min(s.x0, s.x1));
     maxX_ = std::max(maxX_, std::max(s.x0, s.x1));
   });
   if (first_ > last_) return false;
+  const int top = first_, height = last_ - first_ + 1;
   first_ &= ~3;
   last_ |= 3;
+  const size_t lines = static_cast<size_t>(last_ - first_ + 1);
+
+  // A ring crosses each of its lines on its way down and on its way up. Where that is all, as in any convex shape, the
+  // place of each crossing is known beforehand.
+  if (count == 2 * int64_t{height} && count <= kBatch && IsOneRing(path)) {
+    start_.resize(lines + 1);
+    uint32_t* const start = start_.data();
+    for (int i = 0, above = top - first_; i <= static_cast<int>(lines); ++i)
+      start[i] = 2 * std::clamp(i - above, 0, height);
+    if (std::ssize(xs_) < count) xs_.resize(static_cast<size_t>(count));
+    forEachSegment([top, xs = xs_.data()](const Segment& s) {
+      Cross(s, [=, side = xs + s.rises](int64_t line, int64_t x) { side[2 * (line - top)] = static_cast<int32_t>(x); });
+    });
+    return true;
+  }
 
   // Counts first, so that all lists lie in one array: start_[i + 1] becomes the begin of line i, and writing the line
   // moves it on to the begin of the next.
-  const size_t lines = static_cast<size_t>(last_ - first_ + 1);
   start_.assign(lines + 2, 0);
   forEachSegment([&](const Segment& s) {
     ++start_[s.top - first_ + 1];

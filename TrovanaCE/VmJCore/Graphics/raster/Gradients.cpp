@@ -78,21 +78,27 @@ void jGraphics::PaintArea(const MapRect& rect, int radius, const Paint& paint) {
 // Paints all four corners by mirroring the coverage table of one.
 void jGraphics::PaintCorners(const MapRect& rect, int radius, int ring, const Paint& paint) {
   corner_.Set(radius, ring);
-  const auto blend = [&](int x, int y, uint32_t coverage) {
-    if (x < clip_.left || x >= clip_.right || y < clip_.top || y >= clip_.bottom) return;
-    const int at = paint.byColumns ? x : y;
-    uint16_t& pixel = GetRow(y)[x];
-    pixel = BlendPixel(paint.PixelAt(at), pixel, coverage * paint.OpacityAt(at) >> 8);
-  };
-  for (int i = 0; i < radius; ++i) {
+  const auto paintRow = [&, clip = clip_](int i, int y) {
+    if (y < clip.top || y >= clip.bottom) return;
+    uint16_t* const row = GetRow(y);
+    const uint16_t rowPixel = paint.byColumns ? 0 : paint.PixelAt(y);
+    const uint16_t rowOpacity = paint.byColumns ? 0 : paint.OpacityAt(y);
+    const auto blend = [&](int x, uint32_t coverage) {
+      if (x < clip.left || x >= clip.right) return;
+      const uint16_t pixel = paint.byColumns ? paint.PixelAt(x) : rowPixel;
+      const uint32_t share = coverage * (paint.byColumns ? paint.OpacityAt(x) : rowOpacity) >> 8;
+      row[x] = share == kOpaque ? pixel : BlendPixel(pixel, row[x], share);
+    };
     for (int j = 0; j < radius; ++j) {
       const uint32_t coverage = corner_.At(i, j);
       if (coverage == 0) continue;
-      blend(rect.left + j, rect.top + i, coverage);
-      blend(rect.right - j, rect.top + i, coverage);
-      blend(rect.left + j, rect.bottom - i, coverage);
-      blend(rect.right - j, rect.bottom - i, coverage);
+      blend(rect.left + j, coverage);
+      blend(rect.right - j, coverage);
     }
+  };
+  for (int i = 0; i < radius; ++i) {
+    paintRow(i, rect.top + i);
+    paintRow(i, rect.bottom - i);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/raster/PixelBlock.h"
+#include "VmJCore/Graphics/raster/SimpleRow.h"
 
 namespace {
 
@@ -102,6 +103,10 @@ void jGraphics::FillAntiAliased(Shape shape, uint16_t pixel, int level) {
   for (int line = clip_.top * 4; crossings_.Build(shape, 0, line, lastLine); line = crossings_.Last() + 1) {
     const bool inside = crossings_.IsWithin(left, right);
     for (int y = crossings_.First() >> 2; y <= crossings_.Last() >> 2; ++y) {
+      if (SimpleRow simple; usual && right <= SimpleRow::kMaxRight && simple.Read(crossings_, y, left, right)) {
+        simple.Paint(GetRow(y), pixel, mixer);
+        continue;
+      }
       for (int sub = 0; sub < 4; ++sub) {
         const std::span<int32_t> xs = crossings_.Line(4 * y + sub);
         Sort(xs);

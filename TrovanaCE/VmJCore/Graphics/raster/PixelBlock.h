@@ -17,6 +17,16 @@ inline Lanes LoadBlock(const void* from) {
 }
 inline void StoreBlock(void* to, const Lanes& lanes) { std::memcpy(to, &lanes, sizeof(lanes)); }
 
+// Eight bytes, each in a lane of its own.
+inline Lanes LoadByteBlock(const uint8_t* from) {
+  using Halves = uint64_t __attribute__((vector_size(2 * kBlock)));
+  using Bytes = uint8_t __attribute__((vector_size(2 * kBlock)));
+  uint64_t bytes;
+  std::memcpy(&bytes, from, sizeof(bytes));
+  return reinterpret_cast<Lanes>(__builtin_shufflevector(reinterpret_cast<Bytes>(Halves{bytes, 0}), Bytes{}, 0, 16, 1,
+                                                         17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
+}
+
 inline bool IsZeroBlock(const uint16_t* from) {
   uint64_t first, second;
   std::memcpy(&first, from, sizeof(first));
@@ -62,6 +72,33 @@ inline void BlendSpan(uint16_t* pixels, int count, uint16_t pixel, uint32_t opac
   int i = 0;
   for (; i + kBlock <= count; i += kBlock) mixer.Mix<8>(pixels + i, shares);
   for (; i < count; ++i) pixels[i] = BlendPixel(pixel, pixels[i], opacity);
+}
+
+// BlendPixel for a block of pixels, each with a share of its own.
+inline void BlendBlock(uint16_t* surface, const Lanes& pixels, const Lanes& shares) {
+  const Lanes old = LoadBlock(surface), rest = static_cast<uint16_t>(256) - shares;
+  const Lanes red = ((pixels >> 11) * shares + (old >> 11) * rest) >> 8;
+  const Lanes green = ((pixels >> 5 & 63) * shares + (old >> 5 & 63) * rest) >> 8;
+  const Lanes blue = ((pixels & 31) * shares + (old & 31) * rest) >> 8;
+  StoreBlock(surface, red << 11 | green << 5 | blue);
+}
+
+// The same for a run. Most blocks of an icon are clear or solid, and need no arithmetic.
+inline void BlendPixels(uint16_t* surface, const uint16_t* pixels, const uint16_t* shares, int count) {
+  constexpr uint64_t kSolid = 0x0100'0100'0100'0100;
+  int i = 0;
+  for (; i + kBlock <= count; i += kBlock) {
+    uint64_t halves[2];
+    std::memcpy(halves, shares + i, sizeof halves);
+    if ((halves[0] & halves[1]) == kSolid) {
+      StoreBlock(surface + i, LoadBlock(pixels + i));
+    } else if ((halves[0] | halves[1]) != 0) {
+      BlendBlock(surface + i, LoadBlock(pixels + i), LoadBlock(shares + i));
+    }
+  }
+  for (; i < count; ++i) {
+    if (shares[i] != 0) surface[i] = BlendPixel(pixels[i], surface[i], shares[i]);
+  }
 }
 
 inline void FillSpan(uint16_t* pixels, int count, uint16_t pixel) {

@@ -17,7 +17,6 @@ constexpr uint32_t kPlaces = 1 << 15;
 constexpr uint32_t kPixelMask = (1 << kPenShift) - 1;
 
 using Shorts = int16_t __attribute__((vector_size(2 * kBlock)));
-using Bytes = uint8_t __attribute__((vector_size(kBlock)));
 
 // Builds the glyph's outline in quarter pixels.
 void TracePath(const jFontFace& face, uint32_t glyph, const GlyphScale& scale, const GlyphPen& pen, PathPoint* out) {
@@ -73,11 +72,7 @@ void CoverSpan(uint8_t* row, int from, int to) {
 void MixRows(uint16_t* pixels, ptrdiff_t stride, const uint8_t* shares, int rows, int blocks, uint16_t pixel) {
   const BlockMixer mixer(pixel);
   for (; rows > 0; --rows, pixels += stride) {
-    for (int i = 0; i < blocks; ++i, shares += kBlock) {
-      Bytes bytes;
-      std::memcpy(&bytes, shares, sizeof bytes);
-      mixer.Mix(pixels + i * kBlock, __builtin_convertvector(bytes, Lanes));
-    }
+    for (int i = 0; i < blocks; ++i, shares += kBlock) mixer.Mix(pixels + i * kBlock, LoadByteBlock(shares));
   }
 }
 
@@ -91,11 +86,10 @@ GlyphPainter& GlyphPainter::OfThread() {
 GlyphPainter::GlyphPainter() : ring_(kRingWords), places_(kPlaces), end_(kRingWords + 1) {}
 
 uint32_t GlyphPainter::Key::Hash() const {
-  uint64_t words[4];
-  static_assert(sizeof words == sizeof(Key));
-  std::memcpy(words, this, sizeof words);
-  const uint64_t sum = words[0] * 0x9E3779B97F4A7C15u + words[1] * 0xC2B2AE3D27D4EB4Fu +
-                       words[2] * 0x165667B19E3779F9u + words[3] * 0xD6E8FEB86659FD93u;
+  // Field by field: reading two at once would wait for the stores that have just written them.
+  const auto pair = [](uint32_t low, uint32_t high) { return low + uint64_t{high} * 0x1000'0193; };
+  const uint64_t sum = pair(face, glyph) * 0x9E3779B97F4A7C15u + pair(scale.x, scale.y) * 0xC2B2AE3D27D4EB4Fu +
+                       pair(scale.dirX, scale.dirY) * 0x165667B19E3779F9u + pair(penX, penY) * 0xD6E8FEB86659FD93u;
   return static_cast<uint32_t>(sum >> 40) % kPlaces & ~1u;
 }
 
@@ -128,10 +122,11 @@ void GlyphPainter::Paint(jGraphics& g, const jFontFace& face, uint32_t glyph, co
       const MapRect& clip = g.GetClip();
       if (left >= clip.right || right <= clip.left || top >= clip.bottom || bottom <= clip.top) return;
       // Blocks may reach past the glyph, where they change nothing, but not past the spare row.
-      if (left >= clip.left && right <= clip.right && top >= clip.top && bottom <= clip.bottom &&
-          g.GetWidth() >= kBlock) {
-        MixRows(g.GetRow(static_cast<int>(top)) + left, g.GetWidth(), stamp->Shares(), stamp->rows, stamp->blocks,
-                g.PixelOf(color));
+      if (left >= clip.left && right <= clip.right && g.GetWidth() >= kBlock) {
+        const int first = std::max(static_cast<int>(top), clip.top);
+        const int end = std::min(static_cast<int>(bottom), clip.bottom);
+        const uint8_t* shares = stamp->Shares() + (first - top) * stamp->blocks * kBlock;
+        MixRows(g.GetRow(first) + left, g.GetWidth(), shares, end - first, stamp->blocks, g.PixelOf(color));
         return;
       }
     }

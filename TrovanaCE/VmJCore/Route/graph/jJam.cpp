@@ -16,6 +16,18 @@ bool HasState(const jNdxGraph& graph, uint32_t state) {
   return false;
 }
 
+// Gives the speed to all links of a state.
+void FillLinks(uint8_t* allLinks, RoadState from, uint8_t speed) {
+  uint8_t* const links = allLinks + from.FirstLink();
+  const uint32_t count = from.LinkCount();
+  // Most states have one to four links. These four places are all of them, without a loop of unforeseen length.
+  if (count >= 1 && count <= 4) {
+    links[0] = links[(count - 1) / 2] = links[count / 2] = links[count - 1] = speed;
+  } else {
+    std::fill_n(links, count, speed);
+  }
+}
+
 }  // namespace
 
 jJamLayer::jJamLayer(const jNdxGraph& graph) : hasSpeed_(graph.StateCount() / 64 + 1) {}
@@ -26,8 +38,12 @@ jJamDense::jJamDense(const jNdxGraph& graph, const jNdxCache& cache)
       states_(graph.StateCount()),
       links_(graph.LinkCount()),
       changed_(graph.StateCount()) {
-  for (uint32_t state = 0; state < states_.size(); ++state) {
-    SetStateSpeed(state, static_cast<uint8_t>(cache.SpeedKmh(graph.WayOf(state))));
+  const std::span<const RoadState> roads = graph.States();
+  uint8_t *const states = states_.data(), *const links = links_.data();
+  for (uint32_t state = 0; state < roads.size(); ++state) {
+    const auto speed = static_cast<uint8_t>(cache.SpeedKmh(graph.WayOf(state)));
+    states[state] = speed;
+    FillLinks(links, roads[state], speed);
   }
 }
 
@@ -83,8 +99,7 @@ void jJamDense::TakeLinkSpeeds(std::span<const uint8_t> speeds) {
 // Also for all who drive on from there.
 void jJamDense::SetStateSpeed(uint32_t state, uint8_t speed) {
   states_[state] = speed;
-  const RoadState& from = graph_.States()[state];
-  std::fill_n(links_.begin() + from.FirstLink(), from.LinkCount(), speed & kNoSpeed);
+  FillLinks(links_.data(), graph_.States()[state], speed & kNoSpeed);
 }
 
 std::span<const jJamTable::Entry> jJamTable::EntriesOf(uint32_t state) const {

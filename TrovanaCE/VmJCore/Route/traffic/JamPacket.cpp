@@ -32,8 +32,8 @@ public:
     uint64_t bits = 0;
     if (first + sizeof bits <= bytes_.size()) {
       std::memcpy(&bits, bytes_.data() + first, sizeof bits);
-    } else if (first < bytes_.size()) {
-      std::memcpy(&bits, bytes_.data() + first, bytes_.size() - first);
+    } else {
+      for (size_t i = first; i < bytes_.size(); ++i) bits |= uint64_t{bytes_[i]} << 8 * (i - first);
     }
     bits >>= position_ % 8;
     position_ += width;

@@ -23,6 +23,12 @@ bool IsOnRoad(MapRouter& router, const JamRecord& record) {
   return HasWay(graph, record.way) && HasWay(graph, record.nextWay) && router.Cache()->HasRoad(record.way);
 }
 
+// The records' roads lie all over a large graph, so each is fetched from memory while earlier ones are worked on.
+constexpr size_t kRecordsAhead = 16;
+void PrefetchState(const jNdxGraph& graph, int32_t way) {
+  if (HasWay(graph, way)) __builtin_prefetch(&graph.States()[jNdxGraph::StateOf(way)]);
+}
+
 uint32_t TargetOf(const JamRecord& record) { return record.nextWay != 0 ? jNdxGraph::StateOf(record.nextWay) : 0; }
 
 // A dense layer takes the first speed that it gets for a road as that of the whole road, unless it closes a turn.
@@ -117,7 +123,9 @@ void RouterTraffic::ApplyRecords(std::span<const JamRecord> records, double minu
   const bool isDense = dynamic_cast<jJamDense*>(traffic.get()) != nullptr;
   std::vector<int32_t> closed;
   int32_t previousWay = 0;  // of the records that were taken
-  for (const JamRecord& record : records) {
+  for (size_t i = 0; i < records.size(); ++i) {
+    if (i + kRecordsAhead < records.size()) PrefetchState(*router_.Graph(), records[i + kRecordsAhead].way);
+    const JamRecord& record = records[i];
     const bool closesRoad = record.nextWay == 0 && record.speedKmh == 0;
     if (!IsOnRoad(router_, record) || !(closesRoad || record.endMinutes >= minutesPassed)) continue;
     if (closesRoad) closed.push_back(record.way);

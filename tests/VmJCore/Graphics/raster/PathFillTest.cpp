@@ -125,7 +125,7 @@ TEST(PathFill, FollowsTheRules) {
     AddRing(*g, {{20, 20}, {200, 40}, {100, 140}});
     g->PathToMask(true);
   }
-  for (int round = 0; round < 1000; ++round) {
+  for (int round = 0; round < 3000; ++round) {
     const int reach = pick(0, 3) ? 30 : 300;  // quarter pixels past the picture
     ours->BeginPath();
     for (int ring = pick(1, 3); ring > 0; --ring) {
@@ -134,7 +134,7 @@ TEST(PathFill, FollowsTheRules) {
       }
       ours->PathClose();
     }
-    ours->PathAddPoint(0, 0, kMove);  // A move alone draws nothing.
+    if (round % 2) ours->PathAddPoint(0, 0, kMove);  // A move alone draws nothing.
 
     const fill_rules::Style style = {.pixel = static_cast<uint16_t>(random()),
                                      .level = pick(0, 2) ? 0 : pick(1, 15),

@@ -1,0 +1,153 @@
+// The panels lie over every frame of a drive: they must cost little while nothing changes, and never show anything stale.
+#include <gtest/gtest.h>
+
+#include "TrFind/Base/ImageContainer.h"
+#include "TrFind/Base/TrResources.h"
+#include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Route/RouteManager.h"
+#include "core/TrApp.h"
+#include "navi/TrNaviView.h"
+#include "navi/screen/TrMapScreen.h"
+#include "navi/screen/TrNavPanels.h"
+#include "support/Allocations.h"
+#include "support/Navigator.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+struct Panels : testing::Test {
+  static TrNaviView& View() { return *GetCoreContext().view; }
+  static std::u16string Distance() { return Localize(u"@navPanel_txt_dist2m1"); }
+
+  Panels() {
+    Stand(town, 4);
+    story.Do([&] { GetApp().SetRouteFinish({town.lat + 0.02, town.lon + 0.02}); });
+    line.emplace(View().GetRouteManager()->GetRouteAccess().Records());
+    states = line->Drive();
+    Stand(town, 4);
+  }
+
+  void Stand(GeoPoint point, int seconds) {
+    for (; seconds > 0; --seconds) {
+      Fix(story, point);
+      story.Wait(1000);
+    }
+  }
+  void NextFix() {
+    const demo::CarState& car = states.at(driven++);
+    Fix(story, line->ToGeo(car.at), car.speedKmh, car.courseDeg);
+  }
+  void Drive(int seconds) {
+    for (; seconds > 0; --seconds) {
+      NextFix();
+      story.Wait(1000);
+    }
+  }
+  // Draws a frame, and answers how often it allocated.
+  size_t Frame() {
+    size_t allocations = 0;
+    story.Do([&] {
+      const size_t before = AllocationCount();
+      View().Update(kKeptFrame, false);
+      allocations = AllocationCount() - before;
+    });
+    return allocations;
+  }
+  // The panels alone, on a plain ground.
+  ScreenPicture PanelPicture() {
+    story.Do([] {
+      jGraphics& graphics = View().GetDevice()->Graphics();
+      graphics.Clear(0x808080);
+      View().Panels().Draw(*View().GetDevice());
+      GetCoreContext().workSpace->RequestRepaint(graphics);
+    });
+    return story.Picture();
+  }
+  // The same from panels that have kept nothing.
+  ScreenPicture FreshPicture() {
+    story.Do([] {
+      TrKeyboardHost::ForgetLayouts();
+      TrPanel::RefreshAllPanels();
+    });
+    return PanelPicture();
+  }
+
+  Story story{{.screen = {400, 240}, .dpi = 67}};  // Small frames keep the drives quick.
+  const GeoPoint town = GetApp().GetCameraState();
+  std::optional<RouteLine> line;
+  std::vector<demo::CarState> states;
+  size_t driven = 0;
+};
+
+}  // namespace
+
+TEST_F(Panels, ThatHaveNotChangedPublishComposeAndLookUpNothing) {
+  const auto work = [] {
+    return std::tuple(GetSkinResources().GetChangeCount(), GetImageContainer().GetChangeCount(),
+                      CellContent::GetLookupCount());
+  };
+  Drive(10);
+  Frame();
+  ASSERT_TRUE(FindCell(Distance()) && FindCell(u"zoomin")) << "both panels show";
+  const auto before = work();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(Frame(), 0u);
+  EXPECT_EQ(work(), before);
+}
+
+// Only a new maneuver or icon has a picture composed, which takes memory.
+TEST_F(Panels, AWarmFrameAllocatesNothingWhileTheDistanceFalls) {
+  story.Do([] {
+    GetApp().SetAutoScaleMode(AutoScale::kNone);
+    View().SetCamera({.scale = 5000, .pitchDeg = 60}, false);
+  });
+  Drive(30);
+  int counted = 0;
+  for (int second = 0; second < 30; ++second) {
+    const std::u16string distance = Distance();
+    const uint32_t pictures = GetImageContainer().GetChangeCount();
+    NextFix();
+    const size_t allocations = Frame();
+    if (Distance() != distance && GetImageContainer().GetChangeCount() == pictures) {
+      EXPECT_EQ(allocations, 0u) << second;
+      ++counted;
+    }
+    story.Wait(1000);
+  }
+  EXPECT_GT(counted, 10);
+}
+
+TEST_F(Panels, ShowEveryChangeInTheNextFrame) {
+  const struct {
+    const char* name;
+    std::function<void()> make;
+  } changes[] = {
+      {"distance and speed", [&] { Drive(3); }},
+      {"maneuver", [&] { Drive(60); }},
+      {"buttons", [&] { story.Do([] { GetApp().SetStatusBarItems(GetApp().GetStatusBarItems() ^ kBarZoom); }); }},
+      {"night", [&] { story.Do([] { GetApp().SetAutoDayNight(false), GetApp().SetNightPalette(true); }); }},
+      {"language", [&] { story.Do([] { GetApp().SetLanguage(GetSkinResources().GetLanguages().at(1).id); }); }},
+      {"size",
+       [&] {
+         story.Resize({240, 400});
+       }},
+      {"menu panel", [&] { TapOn(story, u"showpanel_QuickMenu"); }},
+      {"no route", [&] { story.Do([] { View().MapScreen().HideMenuPanel(); }), story.Command(u"route_off"); }},
+  };
+  for (const auto& [name, make] : changes) {
+    const ScreenPicture before = PanelPicture();
+    make();
+    const ScreenPicture after = PanelPicture();
+    EXPECT_FALSE(after == before) << name;
+    EXPECT_TRUE(after == FreshPicture()) << name;
+  }
+}
+
+TEST_F(Panels, AButtonLooksPressedOnlyUnderTheFinger) {
+  const ScreenPicture released = PanelPicture();
+  const MapRect button = FindCell(u"menu")->GetContentRect();
+  story.PutFinger({button.left + 10, button.top + 10});
+  EXPECT_FALSE(PanelPicture() == released);
+  story.LiftFinger({200, 100});
+  EXPECT_TRUE(PanelPicture() == released);
+}
