@@ -33,6 +33,14 @@ bool IsOnlySuccessor(const jNdxGraph& graph, int32_t way, int32_t next) {
   return graph.HasLink(way, next) && std::ranges::count_if(links, isDrivable) == 1;
 }
 
+// A car that turns onto its route, or into a yard, heads across its way for a moment. It must not be put on a later way of
+// the route that fits its heading but lies much farther off: it would miss the turns between, or arrive too early.
+bool IsLeap(const TrackScale& scale, const EdgeState& current, const EdgeState& next) {
+  constexpr double kMuchFartherM = 20;
+  return current.routeIndex != kNoIndex && next.routeIndex != kNoIndex && next.routeIndex > current.routeIndex &&
+         next.Distance() > current.Distance() + scale.ToUnits(kMuchFartherM);
+}
+
 }  // namespace
 
 void jEdgeTracker::History::Add(const TrackFix& fix) {
@@ -130,7 +138,7 @@ std::optional<EdgeState> jEdgeTracker::LookAhead(const TrackScale& scale, const 
     if (i > here + kLookAheadWays && nodes[i].distToEnd < endM) break;
     EdgeState state = {.way = nodes[i].edge.element, .routeIndex = i};
     if (state.way == current_.way || !state.Update(scale, fix)) continue;
-    if (!state.insideOrJustBefore.isMade || !state.near.isMade) continue;
+    if (!state.insideOrJustBefore.isMade || !state.near.isMade || IsLeap(scale, current_, state)) continue;
     const double score = kLookAheadWeight * state.Score(scale, fix, false);
     if (score < bestScore) continue;
     bestScore = score;
@@ -183,6 +191,7 @@ bool jEdgeTracker::IsConfirmed(const TrackScale& scale, const TrackFix& fix, con
   // The position and heading of a standing car wander, but the car neither leaves its route nor skips a part of it.
   const bool isStanding = fix.speedKmh < (candidate.state.routeIndex == kNoIndex ? kStandingKmh : kCreepingKmh);
   if (isStanding && current_.routeIndex != kNoIndex && current_.near.IsFresh(fix.tick, 0)) return false;
+  if (IsLeap(scale, current_, candidate.state)) return false;
   return IsOnlySuccessor(*scale.router.Graph(), current_.way, candidate.state.way) ||
          confirmer_.Confirm(candidate, fix, route_ && current_.Distance() <= 2 * scale.tolerance);
 }

@@ -101,6 +101,16 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
   return true;
 }
 
+// True when the next record ends where its chart overlaps that of the present one, so that the car will leave neither.
+bool RouteTracking::GoesOnInOverlap() const {
+  const std::span<const jRouteRecord> ahead = keeper_.Maker().Ahead();
+  if (ahead.size() < 2) return false;
+  const RouteMapSet& maps = keeper_.Maps();
+  const int chart = ahead[0].chart, next = ahead[1].chart;
+  return !IsMoreDetailed(maps, chart, next) && !IsMoreDetailed(maps, next, chart) &&
+         maps.Contains(chart, ahead[1].finish.matched);
+}
+
 bool RouteTracking::IsOnRoad() const {
   return way_ != 0 && way_ != jEdgeTracker::kOffGraph && tracker_->IsPositionFresh();
 }
@@ -190,7 +200,8 @@ void RouteTracking::Arrive() {
   jRouteMaker& maker = keeper_.Maker();
   const RouteEndKind kind = maker.Current()->finishKind;
   const GeoPoint point = maker.Current()->finish.point;
-  if (kind == RouteEndKind::kBorder) return approach_.Disable();  // leaving the chart makes the next route
+  // At a border, leaving the chart makes the next route.
+  if (kind == RouteEndKind::kBorder && !GoesOnInOverlap()) return approach_.Disable();
   if (kind == RouteEndKind::kVia) {
     // The rest of the route is made from here, and the bare fix may lie nearer to another road.
     const RouteEndpoint here = tracker_->GetRouteIndex() != kNoIndex ? onRouteFix_.value_or(*lastFix_) : *lastFix_;
@@ -199,7 +210,7 @@ void RouteTracking::Arrive() {
     kind == RouteEndKind::kRouteEnd ? maker.ClearRoute() : maker.DropPassedPoint();
     keeper_.ApplyRoute(true);
   }
-  if (keeper_.Hooks() && kind != RouteEndKind::kYardExit) {
+  if (keeper_.Hooks() && (kind == RouteEndKind::kVia || kind == RouteEndKind::kRouteEnd)) {
     keeper_.Hooks()->OnRoutePointReached(point, kind == RouteEndKind::kVia ? u"@stopover" : u"@finish");
   }
 }

@@ -45,6 +45,7 @@ private:
   bool StepOnRoute(const RouteEndpoint& fix, Step step);
   bool HoldsOffFirstFix(const RouteEndpoint& fix);
   bool FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere);
+  bool GoesOnInOverlap() const;
   bool IsOnRoad() const;
   bool IsLedOnByRecord() const;
   bool GuidanceStep(const RouteEndpoint& fix, Recalc recalc);

@@ -1,0 +1,166 @@
+// Trips through the whole program with a poor receiver. What the driver is told is checked against the demo country's model,
+// of which the program knows nothing.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "VmJCore/Route/RouteManager.h"
+#include "core/TrApp.h"
+#include "country/roads/Roads.h"
+#include "navi/TrNaviView.h"
+#include "support/Navigator.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+using demo::Road;
+using demo::Vec;
+
+const demo::Country& Land() {
+  static const demo::Country country = [] {
+    demo::Country made = demo::MakeCountry({});
+    demo::AddSecondRegion(made);
+    return made;
+  }();
+  return country;
+}
+
+jRouteManager& Routes() { return *GetCoreContext().view->GetRouteManager(); }
+
+// The words that the driver must have heard before a junction.
+struct Duty {
+  double alongM;
+  std::string words;
+};
+
+// Checks that a record breaks no rule of the road, and adds its clear turns and its roundabouts.
+void AddDuties(const demo::Region& region, const jRouteRecord& record, const RouteLine& line, size_t index,
+               std::vector<Duty>& duties) {
+  constexpr double kArmM = 20, kClearTurnSine = 0.85;
+  const auto ends = demo::EndsAtJunctions(region);
+  const auto roadOf = [&](size_t way) { return static_cast<uint32_t>(std::abs(record.ways[way]) - 1); };
+  const auto isOnRing = [&](size_t way) { return region.roads[roadOf(way)].kind == Road::kRoundabout; };
+  const auto exitsBehind = [&](size_t way) {
+    const Road& road = region.roads[roadOf(way)];
+    return std::ranges::count_if(ends[record.ways[way] > 0 ? road.to : road.from], [&](uint32_t end) {
+      const Road& exit = region.roads[end / 2];
+      return end / 2 != roadOf(way) && exit.kind != Road::kRoundabout && !(end % 2 && exit.isOneWay);
+    });
+  };
+  for (size_t way = 0; way + 1 < record.ways.size(); ++way) {
+    EXPECT_FALSE(record.ways[way + 1] < 0 && region.roads[roadOf(way + 1)].isOneWay);
+    for (const demo::Ban& ban : region.bans) EXPECT_FALSE(ban.from == roadOf(way) && ban.to == roadOf(way + 1));
+    if (isOnRing(way)) continue;
+    const double alongM = line.nodeEnds[index][way];
+    if (isOnRing(way + 1)) {
+      size_t behind = way + 1;
+      ptrdiff_t exits = 0;
+      for (; behind < record.ways.size() && isOnRing(behind); ++behind) exits += exitsBehind(behind);
+      if (behind < record.ways.size()) duties.push_back({alongM, "cycle " + std::to_string(exits) + " exit"});
+    } else if (exitsBehind(way) > 1 && alongM > kArmM) {
+      const Vec at = demo::PointAt(line.points, alongM);
+      const double sine = Cross(Unit(at - demo::PointAt(line.points, alongM - kArmM)),
+                                Unit(demo::PointAt(line.points, alongM + kArmM) - at));
+      if (std::abs(sine) > kClearTurnSine) duties.push_back({alongM, sine > 0 ? "left" : "right"});
+    }
+  }
+}
+
+struct NoisyTrips : testing::Test {
+  // The route is made from where the car stands.
+  RouteLine Begin(Vec start, Vec finish) {
+    CloseScreens(story);
+    story.Do([] { GetApp().DeleteRoute(); });
+    story.Wait(30'000);
+    for (int second = 0; second < 4; ++second, story.Wait(1000)) Fix(story, Land().ToGeo(start));
+    Spoken(story);
+    story.Do([&] { GetApp().SetRouteFinish(Land().ToGeo(finish)); });
+    OpenMenu(story);  // The map behind a menu isn't drawn, which keeps the test quick.
+    return RouteLine(Routes().GetRouteAccess().Records());
+  }
+  // The receiver's error wanders slowly, and the slower the car, the less its course says.
+  void DriveOneSecond(const RouteLine& line, const demo::CarState& car) {
+    constexpr double kMaxErrorM = 10;
+    error = error * 0.95 + Vec{normal(random), normal(random)} * 1.5;
+    error = error * std::min(1.0, kMaxErrorM / Length(error));
+    const double courseDeg = car.courseDeg + normal(random) * (2 + 40 / std::max(car.speedKmh, 1.0));
+    Fix(story, line.ToGeo(car.at + error), car.speedKmh, std::fmod(courseDeg + 720, 360));
+    story.Wait(1000);
+  }
+
+  Story story{{.screen = {320, 240}}};
+  std::mt19937 random{1};
+  std::normal_distribution<double> normal;
+  Vec error;
+};
+
+}  // namespace
+
+TEST_F(NoisyTrips, TurnsAndExitsAreSpokenInTimeAndTheDistanceIsTrue) {
+  constexpr double kHeardWithinM = 300, kToleranceM = 60;
+  int turns = 0, roundabouts = 0;
+  for (int trip = 0; trip < 12; ++trip) {
+    SCOPED_TRACE("trip " + std::to_string(trip));
+    const demo::Region& region = Land().regions[trip % 2];
+    const auto somewhereInTown = [&] {
+      for (;;) {
+        const Road& road = region.roads[random() % region.roads.size()];
+        const Vec middle = demo::PointAt(road.points, Length(road.points) / 2);
+        if (road.kind == Road::kPlain && Distance(middle, region.MainTown().centre) < 2000) return middle;
+      }
+    };
+    const Vec start = somewhereInTown();
+    const RouteLine line = Begin(start, trip % 4 < 2 ? somewhereInTown() : region.yards[random() % 3].parking);
+    std::vector<Duty> duties;
+    const std::span<const jRouteRecord> records = Routes().GetRouteAccess().Records();
+    for (size_t i = 0; i < records.size(); ++i) {
+      if (records[i].layer == RouterKind::kRoads) AddDuties(region, records[i], line, i, duties);
+    }
+
+    std::vector<Duty> heard;
+    std::vector<demo::CarState> drive = line.Drive();
+    drive.insert(drive.end(), 10, drive.back());
+    for (const demo::CarState& car : drive) {
+      DriveOneSecond(line, car);
+      for (std::string& phrase : Spoken(story)) heard.push_back({car.along, std::move(phrase)});
+      // Without a route the program answers 0, so an early arrival shows here too.
+      ASSERT_NEAR(Routes().GetRouteView().GetDistanceToEnd(), Length(line.points) - car.along, kToleranceM);
+    }
+    EXPECT_FALSE(GetApp().HasRoutePoints());
+    for (const Duty& duty : duties) {
+      const auto fulfils = [&](const Duty& phrase) {
+        const double aheadM = duty.alongM - phrase.alongM;
+        return aheadM > 0 && aheadM < kHeardWithinM && phrase.words.find(duty.words) != std::string::npos;
+      };
+      EXPECT_TRUE(std::ranges::any_of(heard, fulfils)) << duty.words << " at " << duty.alongM;
+      ++(duty.words.starts_with("cycle") ? roundabouts : turns);
+    }
+  }
+  EXPECT_GT(turns, 15);
+  EXPECT_GT(roundabouts, 1);
+}
+
+// The yard's last way runs beside the street, and fits the course of a car there better than the way in does.
+TEST_F(NoisyTrips, ACarAtTheGateOfAYardHasNotArrived) {
+  const RouteLine line = Begin({256, 350}, {318, 572});
+  const double gateM = line.nodeEnds[0].back();
+  demo::CarState last;
+  for (const demo::CarState& car : line.Drive()) {
+    if (car.along > gateM - 2) break;
+    Fix(story, line.ToGeo((last = car).at), car.speedKmh, car.courseDeg);
+    story.Wait(1000);
+  }
+  for (int second = 0; second < 10; ++second, story.Wait(1000))
+    Fix(story, line.ToGeo(demo::PointAt(line.points, gateM + 10)), 6, last.courseDeg);
+  EXPECT_TRUE(GetApp().IsRoute());
+}
+
+TEST_F(NoisyTrips, AFinishWhereTwoChartsOverlapIsReached) {
+  const RouteLine line = Begin({16900, -9862}, {16436, -9843});
+  ASSERT_EQ(Routes().GetRouteAccess().GetRecordCount(), 2u);
+  std::vector<demo::CarState> drive = line.Drive();
+  drive.insert(drive.end(), 10, drive.back());
+  for (const demo::CarState& car : drive) DriveOneSecond(line, car);
+  EXPECT_FALSE(GetApp().HasRoutePoints());
+}
