@@ -73,7 +73,7 @@ private:
   template <class Cost>
   void Reach(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached, uint32_t from);
   template <class Cost>
-  bool IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const;
+  bool IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t left) const;
   template <class Cost>
   void Leave(const jNdxGraph& graph, Cost& cost, uint32_t state, uint32_t left);
   // Updates the best arrival if a finish has become cheaper to reach, and returns the best arrival's cost.
@@ -235,9 +235,10 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
     for (const auto [state, reached] : cheapest) {
       const RoadState& road = states[state];
       if (reached != table_[state].cost || !cost.IsOpen(road) || state == ends[0] || state == ends[1]) continue;
-      if (IsLate(graph, cost, state, reached)) continue;
+      const uint32_t left = reached + cost.Drive(state, road);
+      if (IsLate(graph, cost, state, left)) continue;
       __builtin_prefetch(links + road.FirstLink());
-      cheapest[count++] = {state, reached + cost.Drive(state, road)};
+      cheapest[count++] = {state, left};
     }
     cheapest = cheapest.first(count);
     for (const SearchQueue::Entry& entry : cheapest) {
@@ -269,23 +270,24 @@ inline void PathSearch::Reach(const jNdxGraph& graph, const Cost& cost, uint32_t
                               uint32_t from) {
   if (reached >= table_[state].cost) return;
   table_.Set(state, {reached, from});
-  if (!IsLate(graph, cost, state, reached)) queue_.Push(state, reached);
+  const uint32_t left = reached + cost.Drive(state, graph.States()[state]);
+  if (!IsLate(graph, cost, state, left)) queue_.Push(state, reached);
 }
 
 // True when the state can be pruned, because all its successors have been reached at least as cheaply. Its reverse
 // begins at the same junction, and the path that arrived there earlier has tried every turn, at no more than the cost
-// of the dearest one.
+// of the dearest one. `left` is the cost at the state's end.
 template <class Cost>
-inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t reached) const {
+inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_t state, uint32_t left) const {
   const RoadState& road = graph.States()[state];
   if (!cost.AllowsUturns() || !road.Has(RoadState::kOpenJunction)) return false;
   const SearchTable::Label& reverse = table_[graph.ReverseOf(state)];
   if constexpr (Cost::kTurnsAreAlike) {
-    return reached + cost.Drive(state, road) >= reverse.cost + cost.DearestTurn();
+    return left >= reverse.cost + cost.DearestTurn();
   } else {
     // A path that arrived through traffic may have had a different speed for each turn.
     if (reverse.cost == SearchTable::kUnreached || (reverse.from & kBegins) || !cost.HasAlikeTurns(reverse.from))
       return false;
-    return reached + cost.Drive(state, road) + cost.CheapestTurn(state, road) >= reverse.cost + cost.TurnSpread();
+    return left + cost.CheapestTurn(state, road) >= reverse.cost + cost.TurnSpread();
   }
 }

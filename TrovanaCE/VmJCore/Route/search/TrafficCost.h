@@ -115,13 +115,7 @@ public:
     if (!isAsUsual_) length_ = graph_.Length(jNdxGraph::ElementOf(state));
   }
   uint32_t Turn(RoadLink link, uint32_t place) {
-    if (isAsUsual_) return Smoothed(uint64_t{usualTime_} + Avoided(turns_.Of(link)));
-    const uint32_t towards = speeds_.Towards(state_, link, place);
-    const uint32_t speed = towards & jJamLayer::kNoSpeed;
-    if (speed == jJamLayer::kNoSpeed) return TimeOf(state_);
-    uint64_t time = TimeAt(length_, speed);
-    if (!(towards & jJamDense::kSet) || taste_.turnAvoidance != 0) time += Avoided(turns_.Of(link));
-    return Smoothed(time);
+    return isAsUsual_ ? Smoothed(uint64_t{usualTime_} + Avoided(turns_.Of(link))) : TurnInTraffic(link, place);
   }
   // True when all turns from the state differ by no more than TurnSpread.
   bool HasAlikeTurns(uint32_t state) const { return !speeds_.HasSpeedFor(state); }
@@ -145,6 +139,14 @@ private:
   // True when the graph's own time for the element holds.
   bool IsAsUsual(uint32_t state, const RoadState& road) const {
     return !road.Has(RoadState::kClosed) && !speeds_.HasSpeedFor(state);
+  }
+  uint32_t TurnInTraffic(RoadLink link, uint32_t place) {
+    const uint32_t towards = speeds_.Towards(state_, link, place);
+    const uint32_t speed = towards & jJamLayer::kNoSpeed;
+    if (speed == jJamLayer::kNoSpeed) return TimeOf(state_);
+    uint64_t time = TimeAt(length_, speed);
+    if (!(towards & jJamDense::kSet) || taste_.turnAvoidance != 0) time += Avoided(turns_.Of(link));
+    return Smoothed(time);
   }
   uint32_t Avoided(uint32_t turn) const { return turn + taste_.turnAvoidance * turn / 255; }
   uint32_t Smoothed(uint64_t time) const {
