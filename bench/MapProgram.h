@@ -9,8 +9,8 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/jFontSet.h"

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <set>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "mapdata/ObjectSets.h"
 
 inline std::u16string RandomWord(std::minstd_rand& random) {

@@ -4,8 +4,8 @@
 
 #include "LibMain/ScreenSize.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Cp1251.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/Cp1251.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
 #include "core/Script.h"

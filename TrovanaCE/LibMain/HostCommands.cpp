@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "core/CoreContext.h"
 #include "core/HostCommandQueue.h"
 #include "platform/DeviceIni.h"

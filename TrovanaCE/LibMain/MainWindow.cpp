@@ -1,9 +1,9 @@
 #include "LibMain/MainWindow.h"
 
 #include "LibMain/DeviceServices.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Strings.h"
 #include "core/CoreContext.h"
 #include "platform/Services.h"
 

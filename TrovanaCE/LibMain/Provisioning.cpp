@@ -3,10 +3,10 @@
 #include <charconv>
 #include <vector>
 
-#include "TrUtils/IniStore.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Strings.h"
 #include "platform/DeviceIni.h"
 
 namespace {

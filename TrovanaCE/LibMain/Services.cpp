@@ -4,9 +4,9 @@
 
 #include "LibMain/GpsPort.h"
 #include "LibMain/StartupError.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "core/TrApp.h"
 
 Services::Services() : voicePrompts_([] { return GetApp().GetVolume(); }) {

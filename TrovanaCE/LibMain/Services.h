@@ -5,8 +5,8 @@
 
 #include <memory>
 
-#include "TrUtils/HistoryLog.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "VmJCore/Graphics/ImageSet.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
 #include "core/CoreContext.h"

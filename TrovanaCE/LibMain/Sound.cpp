@@ -4,8 +4,8 @@
 #include <chrono>
 
 #include "LibMain/HostProgram.h"
-#include "TrUtils/CodePage.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/CodePage.h"
 #include "platform/Window.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "LibMain/StartupError.h"
 
-#include "TrUtils/DebugTrace.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/DebugTrace.h"
 
 void ReportStartupError(const char* text) {
   DebugTrace("%s", text);

@@ -7,7 +7,7 @@
 #include "LibMain/MainWindow.h"
 #include "LibMain/Provisioning.h"
 #include "LibMain/StartupError.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "core/CoreScope.h"
 
 namespace {

@@ -3,8 +3,8 @@
 //
 // Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen.
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/client/PromptQueue.h"

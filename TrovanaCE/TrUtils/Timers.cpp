@@ -1,6 +1,6 @@
 #include "TrUtils/Timers.h"
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 
 ProfileScope::ProfileScope(const char* name, uint32_t thresholdMs, bool quiet)
     : name_(name), start_(platform::TickCount()), lapStart_(start_), threshold_(thresholdMs), quiet_(quiet) {

@@ -3,7 +3,7 @@
 
 #include <cfloat>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 
 inline bool IsValidNonNegative(double value) { return value >= 0 && value < DBL_MAX; }
 // Accepts degrees of up to three turns, since sums may run past the date line.

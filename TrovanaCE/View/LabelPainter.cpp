@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "View/MapObjects.h"
 #include "View/StyleString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"

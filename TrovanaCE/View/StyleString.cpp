@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "app/AppDriving.h"
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/Format.h"
 #include "app/Shared.h"
 #include "core/CoreUtils.h"
 #include "gpsrx/TrackLog.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/Format.h"
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Shared.h"

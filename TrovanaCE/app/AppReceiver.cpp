@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/IniStore.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "app/Shared.h"
 #include "core/HostCommandQueue.h"
 #include "gpsrx/GpsState.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "app/Shared.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "geo/Directions.h"

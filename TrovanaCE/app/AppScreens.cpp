@@ -4,8 +4,8 @@
 
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 #include "app/Shared.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "controls/dialogs/TrPanel.h"

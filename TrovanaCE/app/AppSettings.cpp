@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "TrFind/Search/state/LastSearches.h"
-#include "TrUtils/DebugTrace.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/IniStore.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/logs/DebugTrace.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "core/CoreUtils.h"
 
 namespace {

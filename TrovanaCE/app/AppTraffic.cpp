@@ -1,8 +1,8 @@
 #include "app/AppTraffic.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/JamStore.h"
 #include "app/Shared.h"
 #include "mapdata/MapsDocument.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "app/Shared.h"
 #include "controls/dialogs/SkinMenus.h"
 #include "core/CoreUtils.h"

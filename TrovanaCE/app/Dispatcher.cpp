@@ -6,7 +6,7 @@
 
 #include "TrFind/Dlg/PoiCategoriesDlg.h"
 #include "TrFind/Search/SearchLaunchers.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "app/Application.h"
 #include "online/screens/ContactDialogs.h"
 #include "online/screens/FriendsDialogs.h"

@@ -1,6 +1,6 @@
 #include "app/RoutePresentations.h"
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "style/ParamXml.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <iterator>
 #include <type_traits>
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "app/AppSettings.h"
 
 namespace settings {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "app/AppDriving.h"
 #include "app/SettingAccess.h"
 #include "core/CoreUtils.h"

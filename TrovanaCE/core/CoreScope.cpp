@@ -3,8 +3,8 @@
 #include <cassert>
 
 #include "TrUtils/CoreThread.h"
-#include "TrUtils/IniStore.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "core/HostCommandQueue.h"
 
 void CoreScope::Reset() {

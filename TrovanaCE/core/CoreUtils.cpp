@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 

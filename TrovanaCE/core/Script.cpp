@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/Strings.h"
 
 size_t SettingsList::Count() const { return items_.size(); }
 SettingsNode* SettingsList::begin() { return items_.data(); }

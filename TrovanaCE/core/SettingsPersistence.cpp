@@ -1,10 +1,10 @@
 // How settings are kept: in settings.ini, and as texts in the online backup.
 #include <type_traits>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/IniStore.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/Strings.h"
 #include "core/Settings.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/HlsColor.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/logs/ErrorLog.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "gpsrx/GpsLog.h"
 
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Format.h"
 #include "style/TrResCatalog.h"
 
 namespace {

@@ -4,7 +4,7 @@
 // GpsState calls all of it under its lock.
 #pragma once
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "gpsrx/GpsFix.h"
 
 class TrResCatalog;

@@ -1,12 +1,12 @@
 #include "gpsrx/TrackLog.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // written; the error log tells the first of a run of such failures, and the next point tries again.
 #pragma once
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "gpsrx/TrackReader.h"
 
 class TrackLog {

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <utility>
 
-#include "TrUtils/CodePage.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/CodePage.h"
 
 namespace {
 

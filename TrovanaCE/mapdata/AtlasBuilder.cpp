@@ -5,9 +5,9 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "geo/PackedPoints.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"

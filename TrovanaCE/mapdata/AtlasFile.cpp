@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "TrUtils/Seal.h"
+#include "TrUtils/files/Seal.h"
 #include "geo/PackedPoints.h"
 #include "mapdata/AtlasFormat.h"
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "mapdata/ChartTable.h"
 
 // Returns false, and no charts, when the file is empty or any of its charts is damaged.

@@ -9,7 +9,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 struct AtlasHeader {
   static constexpr char kMagic[4] = {'C', 'M', 'r', 'T'};

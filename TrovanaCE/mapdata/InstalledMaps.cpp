@@ -5,7 +5,7 @@
 #include <map>
 #include <optional>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "core/TrApp.h"
 #include "mapdata/AtlasBuilder.h"
 #include "mapdata/chart/ChartDescriptor.h"

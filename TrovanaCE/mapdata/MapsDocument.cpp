@@ -4,7 +4,7 @@
 #include <cassert>
 
 #include "TrUtils/CoreThread.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "core/CoreContext.h"
 #include "mapdata/AtlasBuilder.h"
 #include "mapdata/AtlasFile.h"

@@ -6,7 +6,7 @@
 #include <exception>
 
 #include "TrUtils/CoreThread.h"
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "View/MapRenderer.h"
 #include "View/OnlinePoiLayer.h"
 #include "View/scene/Scene3D.h"

@@ -1,6 +1,6 @@
 #include "navi/NaviOnlineLayers.h"
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 
 NaviOnlineLayers::NaviOnlineLayers(TrResCatalog* catalog)
     : reports_(catalog), texts_(catalog), ads_(catalog, ProgramPath(u"AdvPoiCache")), friends_(catalog) {}

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/manager/RouteKeeper.h"
 #include "core/CoreContext.h"

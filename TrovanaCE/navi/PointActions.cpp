@@ -1,7 +1,7 @@
 #include "navi/PointActions.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "geo/PlaneTransform.h"

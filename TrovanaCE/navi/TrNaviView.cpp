@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "View/MapRenderer.h"
 #include "View/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"

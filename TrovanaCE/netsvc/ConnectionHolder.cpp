@@ -1,8 +1,8 @@
 #include "netsvc/ConnectionHolder.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "platform/Connections.h"
 
 ConnectionHolder::~ConnectionHolder() {

@@ -1,6 +1,6 @@
 #include "netsvc/DataRequestSession.h"
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <charconv>
 #include <sstream>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Strings.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/HistoryLog.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "netsvc/ConnectionHolder.h"
 #include "netsvc/SrvProtSession.h"
 #include "netsvc/TcpSocket.h"

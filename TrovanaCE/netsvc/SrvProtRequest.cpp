@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Digest.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/wire/Digest.h"
 #include "core/TrApp.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <cassert>
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/HistoryLog.h"
+#include "TrUtils/logs/HistoryLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "platform/Clock.h"
 #include "platform/Memory.h"
 

@@ -1,9 +1,9 @@
 #include "online/OnlineClient.h"
 
-#include "TrUtils/Cp1251.h"
 #include "TrUtils/Geo.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Cp1251.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"

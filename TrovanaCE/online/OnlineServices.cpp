@@ -1,7 +1,7 @@
 #include "online/OnlineServices.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"

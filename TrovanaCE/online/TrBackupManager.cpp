@@ -1,8 +1,8 @@
 #include "online/TrBackupManager.h"
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/CoreContext.h"

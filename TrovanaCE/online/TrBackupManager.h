@@ -7,7 +7,7 @@
 
 #include <string_view>
 
-#include "TrUtils/OnlinePacket.h"
+#include "TrUtils/wire/OnlinePacket.h"
 
 class TrApp;
 class TrOnlineClient;

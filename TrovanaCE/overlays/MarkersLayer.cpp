@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/FieldLines.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/UtilFile.h"
 #include "TrUtils/ValueChecks.h"
+#include "TrUtils/files/FieldLines.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "geo/TrCamera.h"
 

@@ -1,7 +1,7 @@
 #include "poidata/NewsService.h"
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 
 namespace {
 

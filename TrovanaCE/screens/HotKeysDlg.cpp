@@ -1,7 +1,7 @@
 #include "screens/HotKeysDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/dialogs/QuickMenuDialog.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "screens/HotKeys.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "controls/dialogs/TrPanel.h"
 #include "core/TrApp.h"
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/dialogs/MapSleep.h"
 #include "controls/dialogs/QuickMenuDialog.h"
 #include "controls/dialogs/SkinMenus.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 
 bool ParamXml::Load(std::u16string_view path) {
   tree_.Clear();

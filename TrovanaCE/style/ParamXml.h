@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/xml/XmlTree.h"
 
 class ParamXml {
 public:

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "style/TrDictionary.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "style/SpeedColorTable.h"
 
-#include "TrUtils/Strings.h"
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/xml/XmlTree.h"
 
 namespace {
 

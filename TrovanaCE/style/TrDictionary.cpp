@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/xml/XmlTree.h"
 
 class TrDictionary {
 public:

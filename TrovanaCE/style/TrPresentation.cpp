@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 
 namespace {
 

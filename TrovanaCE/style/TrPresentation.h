@@ -16,7 +16,7 @@
 #include <variant>
 #include <vector>
 
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/xml/XmlTree.h"
 #include "VmJCore/Graphics/StyleRecords.h"
 
 class TrPresentation {

@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 
 TrResCatalog::~TrResCatalog() {
   if (!SaveDictionaries()) LogText("Saving the dictionaries failed");

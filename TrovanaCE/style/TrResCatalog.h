@@ -9,7 +9,7 @@
 #include <memory>
 #include <string>
 
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "style/ParamXml.h"
 #include "style/SpeedColorTable.h"
 #include "style/TrDictionary.h"

@@ -7,7 +7,7 @@
 
 #include "Bench.h"
 #include "Ink.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "tests/VmJCore/Graphics/FontBuilder.h"

@@ -3,7 +3,7 @@
 #include <unzip.h>
 
 #include "Bench.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

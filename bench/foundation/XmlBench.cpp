@@ -7,8 +7,8 @@
 #include <string>
 
 #include "Bench.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/xml/XmlTree.h"
 #include "tests/support/TempDevice.h"
 
 namespace {

@@ -5,8 +5,8 @@
 
 #include "MapFrame.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"

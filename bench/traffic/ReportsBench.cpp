@@ -3,8 +3,8 @@
 
 #include "Bench.h"
 #include "MapProgram.h"
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 #include "overlays/online/DinPoiLayer.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "TrUtils/IniStore.h"
+#include "TrUtils/files/IniStore.h"
 #include "support/TempDevice.h"
 
 namespace {

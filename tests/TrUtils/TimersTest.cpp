@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The sky over a tilted map.
 #include <gtest/gtest.h>
 
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "View/SkyHorizon.h"
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"

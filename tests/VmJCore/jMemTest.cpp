@@ -9,7 +9,7 @@
 #include <thread>
 #include <vector>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "platform/Clock.h"
 
 namespace {

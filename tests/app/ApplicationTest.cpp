@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/HostCommandQueue.h"

@@ -4,8 +4,8 @@
 
 #include <fstream>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "support/TempDevice.h"
 
 TEST(HotKeys, ComeBackFromTheirFile) {

@@ -6,9 +6,9 @@
 
 #include <filesystem>
 
-#include "TrUtils/IniStore.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "core/CoreScope.h"

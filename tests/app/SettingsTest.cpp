@@ -6,7 +6,7 @@
 #include <set>
 
 #include "Program.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "core/CoreUtils.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/TextCell.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardRegistry.h"

@@ -4,10 +4,10 @@
 
 #include <filesystem>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/IniStore.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The files of the advertising cache and the list of places, with any bytes changed and cut anywhere. A record that is
 // loaded is valid and has all its pictures.
 #include "Damage.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "support/MapRecords.h"
 #include "support/TempDevice.h"
 

@@ -1,5 +1,5 @@
 // A good cache file with some bytes changed: it is refused, or every walk and look-up in it ends within the tree.
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "support/TempDevice.h"
 #include "support/XmlWalk.h"
 

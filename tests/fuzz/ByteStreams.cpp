@@ -1,5 +1,5 @@
 // Any sequence of reads gives the same on every kind of memory stream, and text that is read writes back the same.
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 
 namespace {
 

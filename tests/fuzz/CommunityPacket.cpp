@@ -1,7 +1,7 @@
 // Any bytes as an answer of the community's service, with every prompt answered, and as each of the client's files.
-#include "TrUtils/HistoryLog.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "online/client/Driver.h"
 #include "support/TempDevice.h"
 

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <vector>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 // Takes its changes from the input: how much is cut, how many words change, and for each its place and value.
 class Damage {

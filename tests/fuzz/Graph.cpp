@@ -1,6 +1,6 @@
 // A chart's road graph, its cache and an update file with a few words changed and their ends cut off: whatever is
 // accepted can be walked from every state, and changed by the update.
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "VmJCore/Route/graph/jJam.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"

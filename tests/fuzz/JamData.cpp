@@ -1,5 +1,5 @@
 // Jam packets, snapshots and forecasts: whatever a router takes of them, it can still be searched.
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/search/RouteSearch.h"

@@ -1,7 +1,7 @@
 // Any text behind the header of a layer or of a list of bookmarks. What is read fits into an object set, and comes back
 // from a file of its own.
 #include "mapdata/objects/LayerText.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "mapdata/objects/ObjectSetWriter.h"
 #include "style/TrDictionary.h"
 

@@ -1,5 +1,5 @@
 // Packed items with any headers and blocks.
-#include "TrUtils/PackedReader.h"
+#include "TrUtils/files/PackedReader.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const auto reader = PackedReader::Open(std::make_unique<jMemStream>(std::span(data, size)));

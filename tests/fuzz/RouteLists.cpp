@@ -1,5 +1,5 @@
 // Any text as the saved routes and as the recent places. What is read can be written, and comes back as many.
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/saved/jBookmarks.h"
 #include "overlays/MarkersLayer.h"
 #include "support/TempDevice.h"

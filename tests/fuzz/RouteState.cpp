@@ -1,7 +1,7 @@
 // The route maker's state file with a few words changed and its end cut off: whatever a new manager takes from it can be
 // read, put into words and routed on from.
 #include "VmJCore/Route/make/RouteState.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 #include "fuzz/Damage.h"
 #include "support/RouteLand.h"

@@ -2,9 +2,9 @@
 // ends, and nothing is read out of bounds.
 #include <cstdlib>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/HistoryLog.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapFolder.h"
 #include "netsvc/MsgRelaySession.h"

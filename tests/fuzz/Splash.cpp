@@ -1,8 +1,8 @@
 // Any text as splash.cfg: the splash screen is drawn, and soon.
 #include "TrFind/Dlg/SplashScreen.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "support/TempDevice.h"

@@ -1,6 +1,6 @@
 // Any bytes as the list of packages, as a description, and as the folder and a member's name of a voice package: nothing is
 // written outside the voice folder.
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "mapdata/packages/PackageManager.h"
 #include "support/TempDevice.h"
 #include "support/TestPackage.h"

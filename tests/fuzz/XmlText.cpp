@@ -1,5 +1,5 @@
 // Any UTF-16 text: it is parsed or refused, and what came of it can be walked, indexed, saved and loaded again.
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/xml/XmlTree.h"
 #include "support/TempDevice.h"
 #include "support/XmlWalk.h"
 

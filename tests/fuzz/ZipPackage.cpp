@@ -1,7 +1,7 @@
 // A good archive with a few bytes changed and its end cut off: whatever arrives has the length that was promised.
 #include <fstream>
 
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

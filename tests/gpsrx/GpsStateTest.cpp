@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "platform/Clock.h"
 #include "style/TrResCatalog.h"
 #include "support/TempDevice.h"

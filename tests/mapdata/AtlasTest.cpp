@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "TrUtils/Seal.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Seal.h"
+#include "TrUtils/files/UtilFile.h"
 #include "mapdata/AtlasFormat.h"
 #include "mapdata/MapFolder.h"
 

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/chart/SheetDecoderA.h"
 #include "mapdata/chart/SheetFormat.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <set>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "charts/Charts.h"
 #include "charts/MapObjects.h"
 #include "charts/writers/SheetWriterA.h"

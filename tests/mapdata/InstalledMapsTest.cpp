@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "mapdata/MapFolder.h"
 #include "support/FakeApp.h"
 

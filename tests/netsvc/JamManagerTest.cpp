@@ -1,9 +1,9 @@
 #include <lzf.h>
 
 #include "Online.h"
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapFolder.h"
 #include "netsvc/traffic/JamManager.h"

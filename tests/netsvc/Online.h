@@ -5,7 +5,7 @@
 
 #include <fstream>
 
-#include "TrUtils/HistoryLog.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "core/CoreContext.h"
 #include "netsvc/SrvProtRequest.h"
 #include "netsvc/TcpSocket.h"

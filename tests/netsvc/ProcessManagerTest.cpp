@@ -3,7 +3,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "TrUtils/HistoryLog.h"
+#include "TrUtils/logs/HistoryLog.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "platform/Clock.h"
 #include "support/TempDevice.h"

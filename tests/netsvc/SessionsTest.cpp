@@ -1,9 +1,9 @@
 #include <cstring>
 
 #include "Online.h"
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Digest.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/wire/Digest.h"
 #include "netsvc/MsgRelaySession.h"
 #include "netsvc/traffic/JuxiSession.h"
 #include "netsvc/traffic/TariRecordList.h"

@@ -4,8 +4,8 @@
 #include <csignal>
 
 #include "TrUtils/Geo.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "gpsrx/TrackReader.h"
 #include "overlays/LayerPicture.h"
 #include "overlays/MarkersLayer.h"

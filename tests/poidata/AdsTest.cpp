@@ -1,7 +1,7 @@
 // Advertised places: their records, the cache, and the times for which they were shown.
 #include <gtest/gtest.h>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "platform/Clock.h"
 #include "support/MapRecords.h"
 #include "support/TempDevice.h"

@@ -6,9 +6,9 @@
 
 #include "TrFind/Base/LetterCase.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/TrApp.h"

@@ -1,5 +1,5 @@
 // Favourites, settings and the quick menu on their way to the server and back.
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "core/CoreContext.h"
 #include "mapdata/objects/UserLayer.h"

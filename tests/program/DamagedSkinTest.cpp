@@ -1,7 +1,7 @@
 // The program on a language pack that lacks parts or means harm: screens stay empty, and the map always comes back.
 #include <gtest/gtest.h>
 
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/TrApp.h"
 #include "support/StoryScreens.h"

@@ -1,6 +1,6 @@
 // Contacts, messages, calls for help and news, through their screens.
 #include "TrUtils/Geo.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "poidata/NewsService.h"
 #include "program/OnlineStory.h"
 

@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrMessageBox.h"

@@ -3,9 +3,9 @@
 
 #include "TrFind/Search/lists/HierarchyListDlg.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"

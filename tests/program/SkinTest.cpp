@@ -9,7 +9,7 @@
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Base/XmlElement.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "app/Dispatcher.h"
 #include "controls/dialogs/SkinMenus.h"

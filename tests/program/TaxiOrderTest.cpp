@@ -1,8 +1,8 @@
 // A taxi is ordered through the form and the search pages.
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "online/taxi/TaxiService.h"
 #include "program/OnlineStory.h"

@@ -4,8 +4,8 @@
 #include <chrono>
 #include <set>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Crc.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/wire/Crc.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "VmJCore/Route/result/RouteRecord.h"

@@ -1,8 +1,8 @@
 // Typing on the skin's keyboards, and long lists under the finger.
 #include <gtest/gtest.h>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "controls/keyboard/KeyboardDefinitions.h"

@@ -7,9 +7,9 @@
 #include <map>
 #include <random>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "core/TrApp.h"

@@ -6,8 +6,8 @@
 #include <fstream>
 #include <random>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"

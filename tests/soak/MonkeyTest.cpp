@@ -10,8 +10,8 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/CodePage.h"
 #include "app/Dispatcher.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "style/TrResCatalog.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"

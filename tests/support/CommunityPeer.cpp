@@ -4,7 +4,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "TrUtils/Cp1251.h"
+#include "TrUtils/text/Cp1251.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include <list>
 
-#include "TrUtils/OnlinePacket.h"
+#include "TrUtils/wire/OnlinePacket.h"
 #include "navserv/Server.h"
 
 class CommunityPeer {

@@ -1,7 +1,7 @@
 // Builds the records that the online services send for the map's layers, in their wire format.
 #pragma once
 
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "overlays/online/DinPoiLayer.h"
 #include "overlays/online/TextDPoiLayer.h"

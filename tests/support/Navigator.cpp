@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/CodePage.h"
 
 void Phrases::Say(std::u16string_view word, bool moreFollows) {
   if (!word.empty()) open_ += (open_.empty() ? "" : " ") + WcsToMb(word);

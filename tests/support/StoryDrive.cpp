@@ -1,7 +1,7 @@
 #include "support/StoryDrive.h"
 
 #include "LibMain/GpsPort.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "support/Navigator.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <fstream>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 
 TestServer::TestServer() : TestServer(std::filesystem::path(platform::DeviceRoot()) / "TestServer") {}
 

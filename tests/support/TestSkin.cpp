@@ -6,7 +6,7 @@
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/Palettes.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "support/TestZip.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "TrFind/Layout/TextCell.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "core/CoreScope.h"
 #include "support/TempDevice.h"

@@ -2,7 +2,7 @@
 // read.
 #pragma once
 
-#include "TrUtils/XmlTree.h"
+#include "TrUtils/xml/XmlTree.h"
 
 inline size_t WalkXml(const XmlTree& tree, int32_t element) {
   size_t read = 0;

@@ -12,7 +12,7 @@
 #include <exception>
 #include <filesystem>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "device/MakeCharts.h"
 #include "device/MakeDefaults.h"
 #include "device/MakeFont.h"

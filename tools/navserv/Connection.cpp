@@ -5,8 +5,8 @@
 #include <cstring>
 #include <thread>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Digest.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/wire/Digest.h"
 
 namespace navserv {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/JamScramble.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/wire/JamScramble.h"
 
 namespace navserv {
 namespace {

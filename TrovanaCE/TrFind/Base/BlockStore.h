@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "TrUtils/DynArray.h"
-#include "TrUtils/StringDict.h"
+#include "TrUtils/text/StringDict.h"
 
 class BlockStore {
 public:

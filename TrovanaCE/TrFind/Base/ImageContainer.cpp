@@ -2,9 +2,9 @@
 
 #include "TrFind/Base/BlockStore.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
 #include "platform/Memory.h"

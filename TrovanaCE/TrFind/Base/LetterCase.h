@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 
 // Returns the small letter of such a capital, which is always the next code point. Any other character is returned
 // unchanged.

@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "TrFind/Base/LetterCase.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "TrFind/Base/XmlElement.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "platform/Memory.h"
 #include "style/PoiTagIndex.h"
 

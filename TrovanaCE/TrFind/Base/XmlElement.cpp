@@ -1,6 +1,6 @@
 #include "TrFind/Base/XmlElement.h"
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 
 std::u16string_view XmlElement::Attr(std::u16string_view name) const {
   return *this ? tree_->Value(tree_->FindAttr(node_, name)) : std::u16string_view();

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/xml/XmlDoc.h"
 
 class XmlElement {
 public:

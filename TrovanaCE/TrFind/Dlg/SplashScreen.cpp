@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/files/ZipArchive.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "core/CoreUtils.h"

@@ -9,9 +9,9 @@
 #include "TrFind/Layout/LayoutCell.h"
 #include "TrFind/Layout/MapIndicators.h"
 #include "TrFind/Layout/SmoothImage.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/jGraphics.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include <string_view>
 
 #include "TrFind/Layout/LayoutStyles.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/xml/XmlDoc.h"
 
 class LayoutCell;
 class jBitmap;

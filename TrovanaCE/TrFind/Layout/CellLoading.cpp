@@ -5,7 +5,7 @@
 #include "TrFind/Base/XmlElement.h"
 #include "TrFind/Layout/CellRegistry.h"
 #include "TrFind/Layout/LayoutLoadScope.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 
 SizeSpec ParseSizeSpec(std::u16string_view text) {
   const double number = std::clamp(WcsToDoubleEx(text), -1e9, 1e9);

@@ -1,6 +1,6 @@
 #include "TrFind/Layout/EditBoxCell.h"
 
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "TrFind/Base/LetterCase.h"
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Layout/EditBoxCell.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 #include "platform/Clock.h"
 
 namespace {

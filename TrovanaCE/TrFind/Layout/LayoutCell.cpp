@@ -6,7 +6,7 @@
 #include "TrFind/Layout/LayoutStyles.h"
 #include "TrFind/Layout/ListItemBase.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <map>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/UiDefaults.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "core/CoreUtils.h"
 

@@ -6,10 +6,10 @@
 
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Layout/LayoutStyles.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Strings.h"
 #include "TrUtils/UiDefaults.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/Strings.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Graphics/BitmapPixels.h"
 
 namespace {

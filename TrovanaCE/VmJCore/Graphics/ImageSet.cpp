@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "TrUtils/ChartSource.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/files/ChartSource.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "VmJCore/Graphics/jGraphics.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/StringDict.h"
+#include "TrUtils/text/StringDict.h"
 #include "VmJCore/Graphics/jBitmap.h"
 
 class ChartSource;

@@ -5,12 +5,12 @@
 
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/SkinMenus.h"
 
 namespace {

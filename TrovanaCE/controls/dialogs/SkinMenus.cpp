@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "core/Settings.h"
 

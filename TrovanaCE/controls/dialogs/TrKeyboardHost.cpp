@@ -4,7 +4,7 @@
 
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardRegistry.h"
 

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "controls/lists/ListItem.h"

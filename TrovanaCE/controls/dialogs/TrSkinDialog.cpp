@@ -4,8 +4,8 @@
 
 #include "TrFind/Base/ScreenPalette.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/dialogs/MapSleep.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"

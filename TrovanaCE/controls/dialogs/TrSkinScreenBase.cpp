@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/lists/ListItem.h"
 
 void PushMenuHistory(MenuHistory& history, std::u16string_view name) {

@@ -8,8 +8,8 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/CellRegistry.h"
 #include "TrFind/Layout/KeyboardCells.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
 

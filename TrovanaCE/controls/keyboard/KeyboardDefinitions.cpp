@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 

@@ -5,8 +5,8 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/CoreUtils.h"
 

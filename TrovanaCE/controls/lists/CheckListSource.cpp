@@ -5,7 +5,7 @@
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Layout/ListItemBase.h"
 #include "TrFind/Layout/RowCells.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/EditBoxCell.h"
 #include "TrFind/Layout/KeyboardCells.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
 

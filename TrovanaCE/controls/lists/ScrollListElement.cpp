@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "controls/lists/CellFactory.h"
 
 namespace {

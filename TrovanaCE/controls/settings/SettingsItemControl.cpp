@@ -4,7 +4,7 @@
 
 #include "TrFind/Base/ImageContainer.h"
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/lists/ScrollListElement.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "guidance/panels/LanePictograms.h"
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/Format.h"
 #include "geo/Directions.h"
 #include "geo/PlaneTransform.h"
 

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "guidance/panels/LanePictograms.h"
 
 namespace {

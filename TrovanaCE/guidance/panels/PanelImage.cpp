@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/dialogs/TrPanel.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "guidance/panels/PanelStatus.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 
 namespace {

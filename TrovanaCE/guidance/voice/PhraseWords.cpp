@@ -1,6 +1,6 @@
 #include "guidance/voice/PhraseWords.h"
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "guidance/maneuvers/CloseManeuvers.h"
 
 using namespace maneuvers;

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "core/HostCommandQueue.h"
 #include "mapdata/packages/PackageManager.h"
 

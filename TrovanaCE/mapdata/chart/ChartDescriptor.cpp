@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/RangeFileSource.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/RangeFileSource.h"
+#include "TrUtils/files/ZipArchive.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "mapdata/chart/SheetDecoderA.h"
 #include "mapdata/chart/SheetDecoderB.h"
 

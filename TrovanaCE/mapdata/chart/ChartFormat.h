@@ -11,7 +11,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 struct ChartFileHeader {
   uint8_t free1[24] = {};

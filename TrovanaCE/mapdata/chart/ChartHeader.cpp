@@ -1,7 +1,7 @@
 #include "mapdata/chart/ChartHeader.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <string>
 #include <string_view>
 
-#include "TrUtils/ChartSource.h"
 #include "TrUtils/DynArray.h"
+#include "TrUtils/files/ChartSource.h"
 #include "mapdata/chart/ChartFormat.h"
 
 class ChartHeader {

@@ -14,8 +14,8 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/ChartSource.h"
 #include "TrUtils/MapTypes.h"
+#include "TrUtils/files/ChartSource.h"
 #include "mapdata/chart/SheetFormat.h"
 
 enum class SheetObjectKind : uint8_t { kNone, kPoint, kLine, kArea };

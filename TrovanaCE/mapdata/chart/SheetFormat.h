@@ -24,7 +24,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 struct Uint16 {
   uint8_t bytes[2] = {};

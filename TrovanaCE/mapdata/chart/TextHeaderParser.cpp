@@ -8,10 +8,10 @@
 #include <algorithm>
 #include <numeric>
 
-#include "TrUtils/CodePage.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "mapdata/chart/ChartHeader.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <numeric>
 
 #include "TrUtils/Geo.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapdata/objects/ObjectSearch.h"
 #include "style/PoiTagIndex.h"

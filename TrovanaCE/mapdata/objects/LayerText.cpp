@@ -4,9 +4,9 @@
 #include <charconv>
 #include <cmath>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "geo/PlaneTransform.h"
 #include "style/TrDictionary.h"
 

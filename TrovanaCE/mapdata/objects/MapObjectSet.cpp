@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/WireKeys.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/wire/WireKeys.h"
 
 namespace {
 

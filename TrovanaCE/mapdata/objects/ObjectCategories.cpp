@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 
 void ObjectCategories::Assign(std::span<const ObjectCategoryRecord> records, std::u16string_view textPool) {
   const auto textAt = [textPool](uint32_t place) {

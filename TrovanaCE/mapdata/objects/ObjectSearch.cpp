@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "TrUtils/Geo.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "geo/PlaneTransform.h"
 #include "style/ParamXml.h"
 #include "style/PoiTagIndex.h"

@@ -11,7 +11,7 @@
 
 #include <cstdint>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 enum class ObjectSetKind : uint32_t {
   kTowns = 2,

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <unordered_map>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "geo/PlaneTransform.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include <string>
 #include <string_view>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 
 constexpr std::u16string_view kWordDelimiters = u" \t#$%@^-|/({[.,'\\\"\u00AB\r\n";
 // Users don't type this sign before a number, so searches skip it.

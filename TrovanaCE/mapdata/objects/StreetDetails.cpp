@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "mapdata/objects/MapObjectSet.h"
 
 namespace {

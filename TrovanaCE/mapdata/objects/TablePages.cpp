@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 bool TablePages::Attach(jStream& stream, uint32_t offset, uint64_t size) {
   *this = {};

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "core/CoreContext.h"
 #include "mapdata/objects/ObjectSetWriter.h"
 #include "style/TrResCatalog.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "TrUtils/Strings.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 
 bool KeyValueText::Parse(std::u16string_view text) {
   for (size_t position = 0; position < text.size();) {

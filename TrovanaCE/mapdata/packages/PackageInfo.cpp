@@ -4,12 +4,12 @@
 #include <cfloat>
 #include <cstring>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/files/ZipArchive.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "mapdata/packages/KeyValueText.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <unordered_set>
 
 #include "TrFind/Base/ImageContainer.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
+#include "TrUtils/text/Format.h"
 #include "View/MapObjects.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"

@@ -1,6 +1,6 @@
 #include "navi/picking/RoutePointQuestions.h"
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "core/TrApp.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"

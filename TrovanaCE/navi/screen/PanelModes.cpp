@@ -1,8 +1,8 @@
 #include "navi/screen/PanelModes.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/WideString.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/xml/XmlDoc.h"
 
 namespace {
 

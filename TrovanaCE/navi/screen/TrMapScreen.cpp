@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "TrFind/Base/ScreenPalette.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "controls/keyboard/Keyboard.h"

@@ -4,8 +4,8 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/MapIndicators.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/result/RouteResult.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"

@@ -4,10 +4,10 @@
 
 #include <cstring>
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "mapdata/ChartTable.h"
 #include "platform/Memory.h"

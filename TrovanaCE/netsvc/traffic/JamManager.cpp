@@ -3,9 +3,9 @@
 #include <set>
 #include <utility>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Clock.h"
 

@@ -1,7 +1,7 @@
 #include "netsvc/traffic/JamPainter.h"
 
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "View/MapLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/drawText.h"

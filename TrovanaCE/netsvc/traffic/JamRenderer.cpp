@@ -2,8 +2,8 @@
 
 #include <numeric>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "View/MapObjects.h"
 #include "View/OffsetDash.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"

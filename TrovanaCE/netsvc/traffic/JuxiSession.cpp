@@ -2,8 +2,8 @@
 
 #include <cassert>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

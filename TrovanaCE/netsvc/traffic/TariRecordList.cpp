@@ -1,9 +1,9 @@
 #include "netsvc/traffic/TariRecordList.h"
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Crc.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/wire/Crc.h"
 #include "core/TrApp.h"
 #include "netsvc/SrvProtRequest.h"
 

@@ -1,6 +1,6 @@
 #include "netsvc/update/ResCatalog.h"
 
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "netsvc/update/RscUploader.h"
 
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // left there is not fetched again. The file is left to the listener: nothing here renames or runs it. Core thread only.
 #pragma once
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "netsvc/update/ResCatalog.h"
 
 class DownloadListener {

@@ -1,7 +1,7 @@
 #include "online/client/MapNotes.h"
 
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
 
 std::vector<MonitoredObject> LoadMonitoredObjects(std::u16string_view path) {

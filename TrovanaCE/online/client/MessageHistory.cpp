@@ -1,6 +1,6 @@
 #include "online/client/MessageHistory.h"
 
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "poidata/users/VersionedFile.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "TrUtils/OnlinePacket.h"
+#include "TrUtils/wire/OnlinePacket.h"
 
 struct HistoryRecord {
   double time = 0;  // days since 1899-12-30, UTC

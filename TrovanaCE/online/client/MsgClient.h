@@ -7,7 +7,7 @@
 
 #include <set>
 
-#include "TrUtils/OnlinePacket.h"
+#include "TrUtils/wire/OnlinePacket.h"
 #include "netsvc/MsgRelaySession.h"
 
 struct ChannelInfo {

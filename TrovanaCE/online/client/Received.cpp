@@ -1,5 +1,5 @@
 // Dispatches each received message, and handles positions, item lists, backups, news and tariffs.
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/client/PromptQueue.h"

@@ -2,7 +2,7 @@
 // get whole elements of the right size, and check the counts that those hold.
 #include <utility>
 
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 

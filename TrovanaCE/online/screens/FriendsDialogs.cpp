@@ -1,7 +1,7 @@
 #include "online/screens/FriendsDialogs.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"

@@ -1,8 +1,8 @@
 #include "online/screens/MessageDialogs.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"

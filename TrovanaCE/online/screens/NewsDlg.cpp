@@ -5,8 +5,8 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Layout/LayoutCell.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 #include "netsvc/Servers.h"

@@ -1,7 +1,7 @@
 #include "online/taxi/TaxiDialogs.h"
 
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/TrApp.h"
 #include "online/screens/ItemsScreen.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/OnlinePacket.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/WideString.h"
+#include "TrUtils/wire/OnlinePacket.h"
 #include "VmJCore/Route/make/RouteMaker.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"

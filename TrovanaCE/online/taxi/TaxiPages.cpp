@@ -5,7 +5,7 @@
 #include "TrFind/Search/pages/SearchCoordsPage.h"
 #include "TrFind/Search/pages/SearchHistoryPage.h"
 #include "TrFind/Search/pages/SearchPOIPage.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 
 namespace {

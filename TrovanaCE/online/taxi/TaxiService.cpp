@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/screens/ItemsScreen.h"

@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "online/traffic/JamInfoDlg.h"
 
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/JamStore.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"

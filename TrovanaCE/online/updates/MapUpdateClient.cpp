@@ -3,14 +3,14 @@
 #include <set>
 #include <utility>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/RangeFileSource.h"
-#include "TrUtils/Strings.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/RangeFileSource.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/Strings.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"

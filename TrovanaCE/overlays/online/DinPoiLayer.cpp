@@ -1,7 +1,7 @@
 #include "overlays/online/DinPoiLayer.h"
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 
 bool TrDinPoiLayer::SetKindRecords(uint32_t kind, std::span<const uint8_t> records, size_t count, bool replace) {
   if (records.empty()) count = 0;

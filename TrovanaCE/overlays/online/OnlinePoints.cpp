@@ -6,7 +6,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 
 namespace {
 

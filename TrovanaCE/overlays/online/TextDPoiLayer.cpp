@@ -2,8 +2,8 @@
 
 #include <set>
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreUtils.h"
 #include "overlays/online/PointPainter.h"

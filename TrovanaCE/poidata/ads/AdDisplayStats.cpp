@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 #include "platform/Clock.h"
 
 double AdDisplayStats::LocalNow() { return OleNow() + TimeZoneBiasMin() / 1440.0; }

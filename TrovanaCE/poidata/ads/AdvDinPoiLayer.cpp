@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"

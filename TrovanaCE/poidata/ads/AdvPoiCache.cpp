@@ -2,9 +2,9 @@
 
 #include <cassert>
 
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Format.h"
 #include "poidata/ads/AdvPoiFormat.h"
 
 using namespace advpoi;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 
 namespace advpoi {
 

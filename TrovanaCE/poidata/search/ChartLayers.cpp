@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/ObjectLayers.h"

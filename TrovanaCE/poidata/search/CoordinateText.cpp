@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "core/CoreUtils.h"
 
 namespace {

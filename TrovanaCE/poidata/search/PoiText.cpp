@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "poidata/search/ChartLayers.h"
 #include "style/TrDictionary.h"
 

@@ -1,6 +1,6 @@
 // The users list as text: the number of users, then twelve lines for each, in the order of their names.
-#include "TrUtils/Format.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "poidata/users/UsersList.h"
 
 namespace {

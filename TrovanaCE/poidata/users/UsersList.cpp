@@ -3,9 +3,9 @@
 #include <numbers>
 #include <utility>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "poidata/search/PoiIcons.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include <span>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/UtilFile.h"
 
 // Calls `read(stream)` behind the fixed words. False when the file is missing, begins otherwise or holds no word behind them.
 template <class Read>

@@ -5,8 +5,8 @@
 #include <tuple>
 #include <utility>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "style/TrResCatalog.h"
 

@@ -1,8 +1,8 @@
 #include "poidata/warnings/DynPoiWarnSource.h"
 
-#include "TrUtils/Crc.h"
 #include "TrUtils/GeoRect.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/wire/Crc.h"
 #include "overlays/online/DinPoiLayer.h"
 
 bool DynPoiWarnSource::Begin(const Query& query) {

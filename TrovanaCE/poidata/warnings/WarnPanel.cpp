@@ -1,8 +1,8 @@
 #include "poidata/warnings/WarnPanel.h"
 
-#include "TrUtils/Format.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "style/TrResCatalog.h"
 

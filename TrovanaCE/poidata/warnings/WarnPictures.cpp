@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "poidata/search/PoiIcons.h"
 
 // The texts are set every time, since the skin forgets them when it is loaded again.

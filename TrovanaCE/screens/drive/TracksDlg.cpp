@@ -1,9 +1,9 @@
 #include "screens/drive/TracksDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
 #include "gpsrx/TrackLog.h"

@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Format.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/TrApp.h"
 #include "geo/Directions.h"

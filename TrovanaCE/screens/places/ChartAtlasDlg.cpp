@@ -1,7 +1,7 @@
 #include "screens/places/ChartAtlasDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartGroups.h"
 #include "mapdata/MapsDocument.h"

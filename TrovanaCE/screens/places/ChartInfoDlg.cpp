@@ -1,8 +1,8 @@
 #include "screens/places/ChartInfoDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/picking/ObjInfo.h"

@@ -5,7 +5,7 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Dlg/PoiCategoriesDlg.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/CoreContext.h"

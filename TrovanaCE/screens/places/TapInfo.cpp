@@ -4,7 +4,7 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "TrFind/Base/LetterCase.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "mapdata/ObjectSets.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/IniStore.h"
+#include "TrUtils/files/IniStore.h"
 #include "support/FakeApp.h"
 #include "support/TempDevice.h"
 

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "View/MapLayer.h"
 #include "View/scene/BuildingRenderer.h"
 #include "View/scene/Scene3D.h"

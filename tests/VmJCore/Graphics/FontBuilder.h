@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
 
 struct FontBuilder {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "BitmapBytes.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

@@ -4,7 +4,7 @@
 
 #include "BitmapBytes.h"
 #include "FontBuilder.h"
-#include "TrUtils/ZipArchive.h"
+#include "TrUtils/files/ZipArchive.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
 #include "support/Allocations.h"

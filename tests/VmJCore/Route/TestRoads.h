@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
 #include "tools/demo/charts/writers/GraphWriter.h"

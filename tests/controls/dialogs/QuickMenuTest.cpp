@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/XmlDoc.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/xml/XmlDoc.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "../SmallSkin.h"
 #include "TrFind/Layout/ListItemBase.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/lists/CellFactory.h"
 #include "controls/lists/ScrollListElement.h"
 #include "support/Allocations.h"

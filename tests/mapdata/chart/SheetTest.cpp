@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/chart/ChartSheet.h"
 

@@ -5,8 +5,8 @@
 
 #include "ObjectClasses.h"
 #include "TrUtils/Geo.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Strings.h"
 #include "charts/Charts.h"
 #include "core/CoreContext.h"
 #include "geo/PlaneTransform.h"

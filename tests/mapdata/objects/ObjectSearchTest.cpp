@@ -5,7 +5,7 @@
 #include <set>
 
 #include "TrUtils/Geo.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"

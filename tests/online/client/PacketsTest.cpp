@@ -2,11 +2,11 @@
 #include <cstring>
 
 #include "Driver.h"
-#include "TrUtils/Cp1251.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Cp1251.h"
+#include "TrUtils/text/WideString.h"
 #include "netsvc/Online.h"
 #include "support/CommunityPeer.h"
 #include "support/TempDevice.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 
 TEST(CoordinateText, IsReadAsUsersMeanIt) {
   constexpr double kRefused = 1000;

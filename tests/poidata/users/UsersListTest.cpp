@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/WideString.h"
 #include "platform/Clock.h"
 #include "support/TempDevice.h"
 

@@ -3,7 +3,7 @@
 #include <set>
 #include <tuple>
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 #include "charts/MapObjects.h"
 #include "charts/RoadGraph.h"
 #include "charts/YardGraph.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "ObjectClasses.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "charts/Charts.h"
 #include "country/Random.h"
 #include "geo/PlaneTransform.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "ObjectClasses.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Strings.h"
 #include "geo/PlaneTransform.h"
 #include "mapdata/objects/LayerText.h"
 

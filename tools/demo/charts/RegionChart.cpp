@@ -1,7 +1,7 @@
 // Writes the detailed chart of a region.
 #include <iterator>
 
-#include "TrUtils/Strings.h"
+#include "TrUtils/text/Strings.h"
 #include "charts/Cells.h"
 #include "charts/Charts.h"
 #include "charts/ObjectSets.h"

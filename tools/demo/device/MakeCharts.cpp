@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "charts/Charts.h"
 #include "charts/OwnPlaces.h"
 #include "country/roads/Drive.h"

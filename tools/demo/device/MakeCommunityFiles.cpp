@@ -1,8 +1,8 @@
 #include "device/MakeCommunityFiles.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "core/AppTypes.h"
 #include "country/roads/Drive.h"
 #include "images/SvgPicture.h"

@@ -1,8 +1,8 @@
 #include "device/MakeDefaults.h"
 
-#include "TrUtils/IniStore.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "packer/XmlText.h"
 #include "platform/Files.h"
 

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "fonts/FontFile.h"
 #include "fonts/SymbolFaces.h"
 #include "fonts/TrueTypeFile.h"

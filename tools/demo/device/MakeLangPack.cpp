@@ -4,7 +4,7 @@
 #include <iterator>
 #include <stdexcept>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "images/Images.h"
 #include "packer/SkinPacker.h"
 

@@ -1,7 +1,7 @@
 #include "device/MakeResources.h"
 
 #include "ObjectClasses.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "packer/Patterns.h"
 #include "packer/XmlText.h"
 #include "packer/ZipWriter.h"

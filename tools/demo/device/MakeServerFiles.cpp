@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
 #include "charts/Charts.h"
 #include "country/Random.h"
 #include "device/MakeCommunityFiles.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <string>
 
-#include "TrUtils/Format.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "images/Images.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "platform/Files.h"
 
 bool WriteVoices() {

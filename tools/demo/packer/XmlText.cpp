@@ -1,6 +1,6 @@
 #include "packer/XmlText.h"
 
-#include "TrUtils/CodePage.h"
+#include "TrUtils/text/CodePage.h"
 
 std::string XmlEscaped(std::string_view text) {
   std::string out;

@@ -2,8 +2,8 @@
 
 #include <minizip/zip.h>
 
-#include "TrUtils/Crc.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/wire/Crc.h"
 #include "platform/Files.h"
 
 namespace {

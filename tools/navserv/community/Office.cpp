@@ -2,9 +2,9 @@
 
 #include <fstream>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "navserv/Service.h"
 
 namespace navserv {

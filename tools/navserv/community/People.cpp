@@ -1,8 +1,8 @@
 #include "navserv/community/People.h"
 
-#include "TrUtils/Format.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 
 namespace navserv {
 namespace {

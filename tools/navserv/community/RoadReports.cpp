@@ -1,8 +1,8 @@
 #include "navserv/community/RoadReports.h"
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 
 namespace navserv {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/FieldLines.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/files/FieldLines.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 
 namespace navserv {
 

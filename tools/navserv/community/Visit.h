@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "TrUtils/OnlinePacket.h"
+#include "TrUtils/wire/OnlinePacket.h"
 #include "navserv/Connection.h"
 
 namespace navserv {

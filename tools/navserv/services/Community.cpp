@@ -3,7 +3,7 @@
 #include <mutex>
 #include <utility>
 
-#include "TrUtils/Cp1251.h"
+#include "TrUtils/text/Cp1251.h"
 #include "navserv/Service.h"
 #include "navserv/community/Office.h"
 #include "navserv/community/People.h"

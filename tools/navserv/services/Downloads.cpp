@@ -2,8 +2,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/CodePage.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/CodePage.h"
 #include "navserv/Service.h"
 
 namespace navserv {

@@ -5,9 +5,9 @@
 #include <mutex>
 #include <sstream>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Crc.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/wire/Crc.h"
 #include "navserv/JamPacketWriter.h"
 #include "navserv/Service.h"
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrUtils/Format.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/lists/CheckListSource.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"

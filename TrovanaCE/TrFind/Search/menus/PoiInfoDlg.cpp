@@ -1,8 +1,8 @@
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 
 #include "TrFind/Base/TrResources.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
 #include "geo/PlaneTransform.h"
 #include "poidata/search/ChartLayers.h"

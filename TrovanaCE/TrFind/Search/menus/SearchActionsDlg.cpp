@@ -4,7 +4,7 @@
 
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"

@@ -2,7 +2,7 @@
 
 #include "TrFind/Search/lists/ObjectListDlg.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
-#include "TrUtils/Format.h"
+#include "TrUtils/text/Format.h"
 #include "mapview/TrScaleTable.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"

@@ -7,7 +7,7 @@
 #include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/pages/SearchMapCell.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/WideString.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 #include "mapview/TrView.h"

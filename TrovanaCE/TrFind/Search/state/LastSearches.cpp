@@ -3,7 +3,7 @@
 #include <span>
 #include <variant>
 
-#include "TrUtils/IniStore.h"
+#include "TrUtils/files/IniStore.h"
 #include "core/TrApp.h"
 
 namespace {

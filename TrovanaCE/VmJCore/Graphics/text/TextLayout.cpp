@@ -3,10 +3,10 @@
 #include <bitset>
 #include <limits>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
-#include "TrUtils/Strings.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Strings.h"
 #include "VmJCore/Graphics/text/TextState.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <string>
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
-#include "TrUtils/Seal.h"
-#include "TrUtils/Strings.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/Seal.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/Strings.h"
 #include "VmJCore/Graphics/text/FontImage.h"
 
 std::u16string_view jFontFace::Name() const {

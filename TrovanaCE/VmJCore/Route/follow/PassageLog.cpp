@@ -4,9 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/Timers.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <vector>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 
 // Returns false when the stream ends early. Memory is reserved only for the records that were really read.
 template <class T>

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
 

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/graph/ReadRecords.h"
 
 namespace {

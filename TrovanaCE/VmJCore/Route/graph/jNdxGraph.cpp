@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/graph/ReadRecords.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
 

@@ -1,6 +1,6 @@
 #include "VmJCore/Route/make/RouteChain.h"
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/make/RecordFromPath.h"
 #include "VmJCore/Route/make/RouteSnap.h"
 #include "VmJCore/Route/make/YardAccess.h"

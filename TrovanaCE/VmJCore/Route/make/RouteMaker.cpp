@@ -4,8 +4,8 @@
 #include <set>
 #include <tuple>
 
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/make/RouteState.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"

@@ -4,8 +4,8 @@
 #include <array>
 #include <cfloat>
 
-#include "TrUtils/ByteStream.h"
 #include "TrUtils/ValueChecks.h"
+#include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 

@@ -1,7 +1,7 @@
 #include "VmJCore/Route/manager/CatchAll.h"
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 
 void CatchAll::LogException(const char* name) {
   LogText("exception occured");

@@ -6,10 +6,10 @@
 #include <numbers>
 #include <vector>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteTypes.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"

@@ -11,7 +11,7 @@
 #include <span>
 #include <string_view>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 
 class SavedRoutes;
 struct JamData;

@@ -4,8 +4,8 @@
 #include <tuple>
 #include <utility>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/roads/MapRouter.h"

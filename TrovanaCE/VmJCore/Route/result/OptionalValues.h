@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "TrUtils/ByteStream.h"
+#include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Route/RouteTypes.h"
 
 constexpr double kUnset = -1e10;

@@ -4,7 +4,7 @@
 #include <initializer_list>
 #include <numeric>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/manager/RouteKeeper.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 

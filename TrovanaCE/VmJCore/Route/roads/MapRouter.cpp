@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/UtilFile.h"
 #include "TrUtils/ValueChecks.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/files/jStream.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "VmJCore/Route/settings/RouteSettings.h"
 #include "mapdata/MapsDocument.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "geo/Directions.h"
 

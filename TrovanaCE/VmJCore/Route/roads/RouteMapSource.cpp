@@ -1,7 +1,7 @@
 #include "VmJCore/Route/roads/RouteMapSource.h"
 
 #include "TrUtils/NumCast.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/objects/MapObjectSet.h"

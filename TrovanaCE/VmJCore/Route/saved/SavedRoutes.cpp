@@ -4,11 +4,11 @@
 #include <cmath>
 #include <cstdio>
 
-#include "TrUtils/CodePage.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
 #include "geo/TrCamera.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/ErrorLog.h"
-#include "TrUtils/FieldLines.h"
+#include "TrUtils/files/FieldLines.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 
 namespace {
 

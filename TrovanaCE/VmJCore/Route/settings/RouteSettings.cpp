@@ -4,7 +4,7 @@
 #include <array>
 #include <bit>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 
 namespace {
 

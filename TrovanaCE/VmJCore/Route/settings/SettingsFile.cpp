@@ -4,8 +4,8 @@
 #include <charconv>
 #include <vector>
 
-#include "TrUtils/CodePage.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
 
 namespace {
 

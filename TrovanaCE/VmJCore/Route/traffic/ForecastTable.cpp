@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Crc.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/jStream.h"
+#include "TrUtils/wire/Crc.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/JamScramble.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/wire/JamScramble.h"
 
 namespace {
 

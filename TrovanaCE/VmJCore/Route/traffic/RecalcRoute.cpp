@@ -1,7 +1,7 @@
 // The part of the route maker that answers new jams: it routes only the stretch ahead of the car again.
 #include <algorithm>
 
-#include "TrUtils/ErrorLog.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/make/RouteMaker.h"
 #include "VmJCore/Route/roads/EdgeProjection.h"

@@ -1,7 +1,7 @@
 #include "VmJCore/Route/traffic/RouteTraffic.h"
 
-#include "TrUtils/ErrorLog.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/follow/RouteTracking.h"
 #include "VmJCore/Route/roads/MapRouter.h"

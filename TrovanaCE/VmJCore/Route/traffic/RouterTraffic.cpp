@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "platform/Clock.h"

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "support/TempDevice.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "TrUtils/Paths.h"
+#include "TrUtils/files/Paths.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
 #include "VmJCore/Route/search/RouteSearch.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/make/RouteState.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 #include "mapdata/MapFolder.h"

@@ -4,8 +4,8 @@
 
 #include <stdexcept>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/manager/CatchAll.h"

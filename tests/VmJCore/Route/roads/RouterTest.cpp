@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Paths.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 

@@ -5,8 +5,8 @@
 
 #include <csignal>
 
-#include "TrUtils/Paths.h"
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/files/UtilFile.h"
 #include "geo/TrCamera.h"
 #include "support/TempDevice.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "support/TempDevice.h"
 

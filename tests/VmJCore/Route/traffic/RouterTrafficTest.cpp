@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "TrUtils/ByteStream.h"
-#include "TrUtils/Crc.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/ByteStream.h"
+#include "TrUtils/files/jStream.h"
+#include "TrUtils/wire/Crc.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/search/RouteSearch.h"

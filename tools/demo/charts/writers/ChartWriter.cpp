@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "TrUtils/Strings.h"
-#include "TrUtils/jStream.h"
+#include "TrUtils/files/jStream.h"
+#include "TrUtils/text/Strings.h"
 
 namespace demo {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrUtils/UtilFile.h"
+#include "TrUtils/files/UtilFile.h"
 #include "mapdata/chart/ChartFormat.h"
 
 namespace demo {

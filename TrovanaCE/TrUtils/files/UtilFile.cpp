@@ -1,0 +1,164 @@
+#include "TrUtils/files/UtilFile.h"
+
+#include <algorithm>
+#include <cstdarg>
+
+#include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+
+namespace {
+
+// "skin.xml" is written as "skin._xml". While somebody else is saving the same file, and so has that name, the next
+// one is tried: each save is then whole, and the last one stays.
+std::u16string TemporaryName(std::u16string_view path, int attempt) {
+  std::u16string name = WithExtension(path, u"._");
+  const std::u16string_view extension = PathExtension(path);
+  if (!extension.empty()) name += extension.substr(1);
+  if (attempt > 0) name += static_cast<char16_t>(u'0' + attempt);
+  return name;
+}
+
+uint32_t Clamp32(int64_t value) { return static_cast<uint32_t>(std::clamp<int64_t>(value, 0, UINT32_MAX)); }
+
+}  // namespace
+
+UtilFile& UtilFile::operator=(UtilFile&& other) noexcept {
+  if (this == &other) return *this;
+  Discard();
+  file_ = std::move(other.file_);
+  path_ = std::move(other.path_);
+  temporary_ = std::move(other.temporary_);
+  readOnly_ = other.readOnly_;
+  failed_ = other.failed_;
+  return *this;
+}
+
+UtilFile::~UtilFile() { Discard(); }
+
+bool UtilFile::Open(std::u16string_view path, const char* mode) {
+  (void)Close();  // A caller that needs the outcome closes the previous file itself.
+  if (!path.empty()) path_ = std::u16string(path);
+  failed_ = false;
+  readOnly_ = mode[0] == 'r' && mode[2] != '+';
+  file_.reset(platform::OpenFile(path_, mode));
+  return IsOpen();
+}
+
+bool UtilFile::OpenRead(std::u16string_view path) { return Open(path, "rb"); }
+bool UtilFile::OpenUpdate(std::u16string_view path) { return Open(path, "rb+"); }
+bool UtilFile::OpenAppend(std::u16string_view path) { return Open(path, "ab+"); }
+
+bool UtilFile::OpenWrite(std::u16string_view path, Access access) {
+  (void)Close();  // A caller that needs the outcome closes the previous file itself.
+  if (!path.empty()) path_ = std::u16string(path);
+  failed_ = readOnly_ = false;
+  for (int attempt = 0; attempt < 10 && !file_; ++attempt) {
+    temporary_ = TemporaryName(path_, attempt);
+    file_.reset(platform::OpenOwnFile(temporary_, access == kOwnerOnly));
+  }
+  if (!file_) temporary_.clear();
+  return IsOpen();
+}
+
+bool UtilFile::Close() {
+  if (!file_) return false;
+  const bool written = !failed_ && !std::ferror(file_.get());
+  if (temporary_.empty()) return std::fclose(file_.release()) == 0 && written;
+
+  const bool saved = written && platform::SyncFile(file_.get()) && platform::ReplaceFile(temporary_, path_);
+  if (saved) {
+    temporary_.clear();
+    file_.reset();  // Closing also gives up the temporary name, which was locked until now.
+  } else {
+    LogPrintf("Saving '%s' failed", WcsToMb(path_).c_str());
+    Discard();
+  }
+  return saved;
+}
+
+void UtilFile::Discard() {
+  if (file_ && !temporary_.empty()) platform::DeleteFile(temporary_);
+  temporary_.clear();
+  file_.reset();
+}
+
+// An empty buffer may be a null pointer, which the C library doesn't accept.
+size_t UtilFile::ReadSome(void* buffer, size_t size) {
+  return file_ && size != 0 ? std::fread(buffer, 1, size, file_.get()) : 0;
+}
+
+bool UtilFile::Write(const void* data, size_t size) {
+  const bool written = file_ && (size == 0 || std::fwrite(data, 1, size, file_.get()) == size);
+  failed_ |= !written;
+  return written;
+}
+
+bool UtilFile::Printf(const char* format, ...) {
+  if (!file_) return false;
+  va_list args;
+  va_start(args, format);
+  const bool written = std::vfprintf(file_.get(), format, args) >= 0;
+  va_end(args);
+  failed_ |= !written;
+  return written;
+}
+
+bool UtilFile::Flush() {
+  const bool flushed = file_ && std::fflush(file_.get()) == 0;
+  failed_ |= !flushed;
+  return flushed;
+}
+
+bool UtilFile::Seek(uint32_t position) { return file_ && fseeko(file_.get(), position, SEEK_SET) == 0; }
+
+uint32_t UtilFile::Tell() const { return file_ ? Clamp32(ftello(file_.get())) : 0; }
+
+uint32_t UtilFile::Size() const {
+  if (!file_) return 0;
+  if (!readOnly_) std::fflush(file_.get());
+  return Clamp32(static_cast<int64_t>(platform::FileSize(file_.get())));
+}
+
+bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out) {
+  UtilFile file;
+  out.clear();
+  if (!file.OpenRead(path)) return false;
+  out.resize(file.Size());
+  if (file.ReadExact(out.data(), out.size())) return true;
+  out.clear();
+  return false;
+}
+
+bool WriteWholeFile(std::u16string_view path, const void* data, size_t size, UtilFile::Access access) {
+  bool isDamaged = false;
+  return WriteKeepingDamaged(path, data, size, isDamaged, access);
+}
+
+static void KeepDamagedFile(std::u16string_view path) {
+  // A damaged file may hold anything, even a password, so it is made private.
+  if (const platform::File file(platform::OpenFile(path, "rb")); file) platform::MakePrivate(file.get());
+  // The oldest copies are the most likely to hold what the user has lost, so only the last one is ever overwritten.
+  for (char16_t number = u'1'; number <= u'9'; ++number) {
+    const std::u16string kept = std::u16string(path) + u".bad" + number;
+    if (!(number < u'9' ? platform::MoveFile(path, kept) : platform::ReplaceFile(path, kept))) continue;
+    LogPrintf("'%s' is damaged and was kept as '%s'", WcsToMb(path).c_str(), WcsToMb(kept).c_str());
+    return;
+  }
+}
+
+bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
+                         UtilFile::Access access) {
+  UtilFile file;
+  if (!file.OpenWrite(path, access)) {
+    LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
+    return false;
+  }
+  file.Write(data, size);
+  // The damaged file is moved only once the new one is written, so that a full disk leaves it where it is.
+  if (isDamaged && file.Flush()) {
+    KeepDamagedFile(path);
+    isDamaged = false;
+  }
+  return file.Close();
+}
