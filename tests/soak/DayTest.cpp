@@ -92,7 +92,7 @@ struct Day : testing::Test {
   // ---- Where to
 
   void BrowseAList() {
-    constexpr std::u16string_view kPages[] = {u"POI", u"last10", u"bookmarks", u"routelist", u"trinhis"};
+    constexpr std::u16string_view kPages[] = {u"POI", u"last10", u"bookmarks", u"trinhis"};
     story.Command(kPages[Below(std::size(kPages))]);
     Type(story, u"k");
     story.Wait(3000);

@@ -207,6 +207,7 @@ private:
   // On the map, it does what a hot key would do that the user has given any menu, page, item or command.
   void UseShortcut() {
     if (TopScreen()) return TapButton();
+    if (Below(8) == 0) return MeetIncident();  // Most of them need the map, where the monkey seldom stays.
     std::vector<std::u16string> actions = GetScreenNames();
     for (const std::u16string& menu : GetScreenNames()) {
       ForEachMenuItem(menu, [&](XmlDoc& item) { actions.emplace_back(item.GetAttr(u"name")); });
