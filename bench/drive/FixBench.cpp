@@ -119,26 +119,34 @@ const Bench warningsStep([] {
   TrResCatalog& catalog = *GetCoreContext().workSpace->GetResCatalog();
   jMapObjectDangerSource source(*GetCoreContext().objects, catalog);
   DinPoiStore store(catalog, *GetCoreContext().objects);
-  jRouteAhead corridor;
-  jDangerAhead search;
-  search.AddSource(source);
-  search.SetRange(0, 1000);
-  std::vector<double> times;
+  // Each step counts with its median of several drives, so that the machine's interruptions don't pass for slow steps.
+  constexpr int kDrives = 5;
+  constexpr uint32_t kPointsAStep = 10;
+  std::vector<std::vector<double>> steps(static_cast<size_t>(2000 / kPieceM / kPointsAStep));
   size_t zones = 0;
-  for (uint32_t point = 0; point * kPieceM < 2000; point += 10) {
-    times.push_back(MicrosOf([&] {
-      corridor.Update({&route, 1}, 1, {0, point}, 0, LookAheadDistance(kSpeedKmh));
-      search.Evaluate(GeoToMap(route.ToGeo(route.points[point])), 0, kSpeedKmh, &corridor);
-      store.BeginCycle();
-      store.SetSpeed(kSpeedKmh);
-      for (const DangerZone& zone : search.GetZones()) store.AddAheadObject(zone);
-      store.EndCycle();
-    }));
-    zones += search.GetZones().size();
+  for (int drive = 0; drive < kDrives; ++drive) {
+    jRouteAhead corridor;
+    jDangerAhead search;
+    search.AddSource(source);
+    search.SetRange(0, 1000);
+    for (uint32_t step = 0; step < steps.size(); ++step) {
+      const uint32_t point = step * kPointsAStep;
+      steps[step].push_back(MicrosOf([&] {
+        corridor.Update({&route, 1}, 1, {0, point}, 0, LookAheadDistance(kSpeedKmh));
+        search.Evaluate(GeoToMap(route.ToGeo(route.points[point])), 0, kSpeedKmh, &corridor);
+        store.BeginCycle();
+        store.SetSpeed(kSpeedKmh);
+        for (const DangerZone& zone : search.GetZones()) store.AddAheadObject(zone);
+        store.EndCycle();
+      }));
+      zones += search.GetZones().size();
+    }
   }
   if (zones == 0) std::abort();
-  std::fprintf(stderr, "the first search %.0f us, then median %.0f us, with %zu zones\n", times[0],
-               Percentile(times, 50), zones / times.size());
+  std::vector<double> times;
+  for (const std::vector<double>& step : steps) times.push_back(Percentile(step, 50));
+  std::fprintf(stderr, "the first search %.0f us, on a new route %.0f us, then median %.0f us, with %zu zones\n",
+               steps[0][0], times[0], Percentile(times, 50), zones / kDrives / times.size());
   std::printf("warnings_step ratio %.3f\n", Percentile(times, 99) / frame);
 });
 

@@ -52,27 +52,38 @@ Mean MeanOf(const jBitmap& image, const Span& columns, const Span& rows) {
   return {ColorToPixel(color), static_cast<uint16_t>(cover * 256 / (255 * columns.Length() * rows.Length()))};
 }
 
-// Pixels and shares lie apart, row by row, as the blending takes them.
+// Pixels side by side, and how much of each shows. Those past the end of a row have no share.
+struct Block {
+  int x, y;
+  bool isSolid = false;
+  uint16_t pixels[kBlock] = {};
+  uint16_t shares[kBlock] = {};
+};
+
 struct Shrunk {
   std::weak_ptr<jBitmap> image;
   int width = 0;
   int height = 0;
   int opacity = 0;
-  std::vector<uint16_t> pixels = {};
-  std::vector<uint16_t> shares = {};
+  std::vector<Block> blocks = {};  // Those that show nothing are left out.
 };
 
 void Shrink(const jBitmap& image, Shrunk& shrunk) {
-  shrunk.pixels.reserve(static_cast<size_t>(shrunk.width) * static_cast<size_t>(shrunk.height));
-  shrunk.shares.reserve(shrunk.pixels.capacity());
   for (int y = 0; y < shrunk.height; ++y) {
     const Span rows(y, shrunk.height, image.GetHeight());
-    for (int x = 0; x < shrunk.width; ++x) {
-      const Mean mean = MeanOf(image, Span(x, shrunk.width, image.GetWidth()), rows);
-      shrunk.pixels.push_back(mean.pixel);
-      shrunk.shares.push_back(static_cast<uint16_t>(mean.share * shrunk.opacity >> 8));
+    for (int x = 0; x < shrunk.width; x += kBlock) {
+      Block block = {x, y};
+      for (int i = 0; i < kBlock && x + i < shrunk.width; ++i) {
+        const Mean mean = MeanOf(image, Span(x + i, shrunk.width, image.GetWidth()), rows);
+        block.pixels[i] = mean.pixel;
+        block.shares[i] = static_cast<uint16_t>(mean.share * shrunk.opacity >> 8);
+      }
+      block.isSolid = std::ranges::all_of(block.shares, [](uint16_t share) { return share == 256; });
+      if (!IsZeroBlock(block.shares)) shrunk.blocks.push_back(block);
     }
   }
+  // With the solid blocks together, the processor foresees which are copied and which are blended.
+  std::ranges::stable_partition(shrunk.blocks, &Block::isSolid);
 }
 
 const Shrunk& FindOrShrink(const std::shared_ptr<jBitmap>& image, int width, int height, int opacity) {
@@ -96,9 +107,19 @@ void DrawImageShrunk(jGraphics& g, const MapRect& rect, const std::shared_ptr<jB
   MapRect shown = rect;
   shown.Intersect(g.GetClip());
   if (shown.IsEmpty()) return;
-  const Shrunk& shrunk = FindOrShrink(image, width, height, opacity);
-  for (int y = shown.top; y < shown.bottom; ++y) {
-    const size_t first = static_cast<size_t>(y - rect.top) * width + (shown.left - rect.left);
-    BlendPixels(g.GetRow(y) + shown.left, &shrunk.pixels[first], &shrunk.shares[first], shown.right - shown.left);
+  const MapRect clip = g.GetClip();
+  for (const Block& block : FindOrShrink(image, width, height, opacity).blocks) {
+    const int x = rect.left + block.x, y = rect.top + block.y;
+    if (y < clip.top || y >= clip.bottom) continue;
+    uint16_t* const row = g.GetRow(y);
+    if (x < clip.left || x + kBlock > clip.right) {
+      for (int i = std::max(clip.left - x, 0); i < std::min(clip.right - x, kBlock); ++i) {
+        row[x + i] = BlendPixel(block.pixels[i], row[x + i], block.shares[i]);
+      }
+    } else if (block.isSolid) {
+      StoreBlock(row + x, LoadBlock(block.pixels));
+    } else {
+      BlendBlock(row + x, LoadBlock(block.pixels), LoadBlock(block.shares));
+    }
   }
 }

@@ -15,6 +15,26 @@ int FittingRadius(const MapRect& rect, int radius) {
   return static_cast<int>(std::clamp<int64_t>(side / 2, 0, std::max(radius, 0)));
 }
 
+// Corners of one colour, at least a block wide and wholly inside the clip, as the cards of a panel have them.
+void PaintPlainCorners(jGraphics& g, const MapRect& rect, const CornerCoverage& corner, uint16_t pixel,
+                       uint16_t opacity) {
+  const BlockMixer mixer(pixel);
+  const int radius = corner.Radius();
+  for (int i = 0; i < radius; ++i) {
+    uint16_t *const top = g.GetRow(rect.top + i), *const bottom = g.GetRow(rect.bottom - i);
+    for (int j = 0; j < radius; j += kBlock) {
+      Lanes left{};
+#pragma GCC unroll 8
+      for (int k = 0; k < kBlock; ++k) left[k] = j + k < radius ? corner.At(i, j + k) * opacity >> 8 : 0;
+      const Lanes right = __builtin_shufflevector(left, left, 7, 6, 5, 4, 3, 2, 1, 0);
+      for (uint16_t* row : {top, bottom}) {
+        mixer.Mix<8>(row + rect.left + j, left);
+        mixer.Mix<8>(row + rect.right - j - (kBlock - 1), right);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 // Two colours with their opacities, and the rows or columns between which they change.
@@ -78,6 +98,11 @@ void jGraphics::PaintArea(const MapRect& rect, int radius, const Paint& paint) {
 // Paints all four corners by mirroring the coverage table of one.
 void jGraphics::PaintCorners(const MapRect& rect, int radius, int ring, const Paint& paint) {
   corner_.Set(radius, ring);
+  const bool isUncut =
+      rect.left >= clip_.left && rect.right < clip_.right && rect.top >= clip_.top && rect.bottom < clip_.bottom;
+  if (isUncut && paint.length == 0 && radius >= kBlock) {
+    return PaintPlainCorners(*this, rect, corner_, paint.PixelAt(0), paint.OpacityAt(0));
+  }
   const auto paintRow = [&, clip = clip_](int i, int y) {
     if (y < clip.top || y >= clip.bottom) return;
     uint16_t* const row = GetRow(y);

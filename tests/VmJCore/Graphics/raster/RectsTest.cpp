@@ -132,3 +132,21 @@ TEST(Rects, LargeRadius) {
 }
 
 }  // namespace
+
+// Whole corners are painted in blocks, and cut ones pixel by pixel.
+TEST(Rects, RoundCornersAreTheSameWholeAndCut) {
+  for (const int radius : {8, 13, 16, 20}) {
+    for (const int opacity : {256, 150}) {
+      const auto whole = NewPicture(50, 46), halves = NewPicture(50, 46);
+      const auto paint = [&](jGraphics& g, const MapRect& clip) {
+        g.SetClip(clip);
+        g.FillRoundRectAlpha({3, 2, 43, 42}, radius, 0x40C0F0, opacity);
+        g.DrawRoundRectAlpha({3, 2, 43, 42}, radius, 0xF02010, opacity);
+      };
+      paint(*whole, {0, 0, 50, 46});
+      paint(*halves, {0, 0, 17, 46});
+      paint(*halves, {17, 0, 50, 46});
+      EXPECT_EQ(PixelsOf(*whole), PixelsOf(*halves)) << radius << " " << opacity;
+    }
+  }
+}
