@@ -149,6 +149,7 @@ const Command kCommands[] = {
     {u"rs_refresh", &TrApp::RefreshRouteState},
     {u"rs_info", &TrApp::ShowRouteInfo},
     {u"route_replay", &TrApp::ReplayRoute},
+    {u"route_replay_stop", &TrApp::StopReplay},
     {u"start_demo", &TrApp::StartDemo},
     {u"SEND_JAM_MB_OK", [](const Call& call) { call.app.AnswerJamSuspicion(true); }},
     {u"SEND_JAM_MB_CANCEL", [](const Call& call) { call.app.AnswerJamSuspicion(false); }},

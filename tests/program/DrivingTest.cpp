@@ -55,6 +55,24 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   EXPECT_FALSE(GetApp().IsRoute());
 }
 
+TEST_F(Driving, TheButtonThatBeganASimulatedDriveEndsItAndTheCarIsBack) {
+  Stand(town, 4);
+  story.Tap({620, 130});
+  TapOn(story, u"SetFinish");
+  Stand(town, 5);
+  const GeoPoint before = View().Params().navi.shown;
+  TapOn(story, u"route_replay");
+  Stand(town, 20);
+  ASSERT_TRUE(GetApp().GetReplayState());
+  TapOn(story, u"route_replay_stop");
+  EXPECT_FALSE(GetApp().GetReplayState());
+  Stand(town, 20);
+  EXPECT_TRUE(GetApp().IsRoute());
+  const GeoPoint after = View().Params().navi.shown;
+  EXPECT_NEAR(after.lat, before.lat, 5e-5);
+  EXPECT_NEAR(after.lon, before.lon, 5e-5);
+}
+
 // The map is tilted and turned then, and its centre shows low on the screen.
 TEST_F(Driving, TheWholeRouteShowsClearOfTheButtonsAlsoDuringADrive) {
   Stand(town, 4);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VmJCore/Route/result/GuidanceTypes.h"
 #include "VmJCore/Route/roads/MapRouter.h"
@@ -74,7 +75,10 @@ void jEdgeTracker::PutOnRouteStart() {
 void jEdgeTracker::OnFix(MapRouter& router, MapRouter* otherGraph, const RouteEndpoint& given, uint32_t tick,
                          double toleranceM) {
   const uint32_t gapMs = hasFix_ ? TicksBetween(lastFix_.tick, tick) : 0;
-  if (gapMs > kLostMs) {
+  // After a simulated drive the car is back where it really stands, however near that is.
+  const bool isBack = std::exchange(isSimulated_, given.isSimulated) && !given.isSimulated;
+  if (isBack && routeIndex_ != kNoIndex) routeIndex_ = 0;
+  if (gapMs > kLostMs || isBack) {
     history_.DropUpTo(lastFix_.tick);
     current_ = {};
   }

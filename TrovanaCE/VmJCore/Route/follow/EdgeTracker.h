@@ -70,6 +70,7 @@ private:
   EdgeState current_;
   bool isOffGraph_ = false;
   bool hasFix_ = false;
+  bool isSimulated_ = false;  // The last fix was that of a simulated drive.
   TrackFix lastFix_;
   History history_;
   CandidateSearch search_;
