@@ -177,7 +177,7 @@ std::vector<uint8_t> MakeSigns(const Country& country, const Region& region, std
     const std::pair<const char*, int32_t> numbers[] = {
         {"LENGTA", sign.seenFromM}, {"LENGTB", sign.holdsForM}, {"SPEED_", sign.speedKmh}};
     for (const auto& [acronym, number] : numbers) {
-      if (number != 0) text.attributes.push_back({AttributeOf(acronym), number});
+      if (number != 0) text.attributes.emplace_back() = {AttributeOf(acronym), number};
     }
     set.AddObject(GeoToMap(country.ToGeo(sign.at)), text, -1);
   }

@@ -13,6 +13,6 @@ void CatchAll::LogException(const char* name) {
 std::u16string CatchAll::GetBanner() const {
   if (!last_) return {};
   std::string count = std::to_string(count_);
-  for (size_t group = count.size(); group > 3; group -= 3) count.insert(group - 3, " ");
+  for (size_t group = count.size(); group > 3; group -= 3) count.insert(group - 3, 1, ' ');
   return MbToWcs(std::string("Exception occured: ") + last_ + "  " + count);
 }
