@@ -33,6 +33,11 @@ constexpr GeoPoint kTown = {46.5, -14};
 const std::u16string kOldMark = u"old_mark";
 
 std::u16string NewMark(int number) { return FormatWide(u"mark_%06d", number); }
+// The friends' dictionary is left out: it is only read when a friend is drawn, and there is no server by then.
+bool IsCache(const std::string& name) {
+  if (name == "MonObj_dictionary.bxml") return false;
+  return name.ends_with(".bxml") || name.ends_with(".atlas") || name == "trfmem.bin";
+}
 UserLayer& OwnPlaces() { return GetCoreContext().ownObjects->Of(ObjectLayer::kOwnPlaces); }
 
 // The files that hold what the user has made. `put` adds something of that name and saves it as the program does, and
@@ -171,9 +176,14 @@ TEST_F(UsedDevice, NoFileThatIsMissingCutOrChangedCrashesTheProgram) {
     std::fprintf(stderr, "%s ", name.c_str());
     for (const std::optional<std::string>& damaged : {std::optional<std::string>(), {cut}, {changed}}) {
       damaged ? device.Write(name, *damaged) : (void)fs::remove(device.Path(name));
-      story.Start();
+      fs::remove(device.Path("Log/TrTrace.txt"));
+      const bool started = story.Start();
       Use();
       story.Stop();
+      EXPECT_TRUE(started || !device.Read("Log/TrTrace.txt").empty()) << name << " ends the start without a word";
+      if (IsCache(name)) {
+        EXPECT_TRUE(started && device.Read(name) != damaged.value_or("")) << name << " isn't rebuilt";
+      }
       for (const auto& [other, content] : sound) {
         if (device.Read(other) != content) device.Write(other, content);
       }
