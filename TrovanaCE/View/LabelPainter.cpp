@@ -206,6 +206,7 @@ void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
   });
   if (middle.segment < 0) return;
   const ScreenPoint from = longest[middle.segment], to = longest[middle.segment + 1];
+  if (IsFarOffScreen(from) || IsFarOffScreen(to)) return;  // A damaged chart can put a point anywhere.
   int32_t dx = to.x - from.x, dy = to.y - from.y;
   if (dx < 1) {
     dx = -dx;
