@@ -167,8 +167,8 @@ TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
   OpenMenu(story, u"monitoring");
   Choose(story, u"Mira");
   const std::vector<std::u16string> texts = ScreenTexts();
-  EXPECT_LT(std::ranges::find(texts, u"Hello!"), std::ranges::find(texts, u"cross "));
-  EXPECT_TRUE(ScreenShows(u"cross "));
+  EXPECT_LT(std::ranges::find(texts, u"Hello!"), std::ranges::find(texts, u"cross"));
+  EXPECT_TRUE(ScreenShows(u"cross"));
 }
 
 TEST_F(Friends, PickedContactsStayPickedWhenTheTextIsCancelled) {

@@ -16,6 +16,8 @@ constexpr std::u16string_view kResetProps[] = {u"nextmenu", u"prevmenu", u"title
 constexpr int kMaxAliases = 64;  // A longer chain is taken for a cycle.
 constexpr size_t kMaxStringLength = 254;
 
+std::u16string_view WithoutMark(std::u16string_view text) { return text.substr(text.starts_with(kWordsMark)); }
+
 }  // namespace
 
 TrResources& GetSkinResources() {
@@ -26,7 +28,7 @@ TrResources& GetSkinResources() {
 // ---- Texts
 
 TrResources::Resolved TrResources::Resolve(std::u16string_view key, uint32_t language) const {
-  if (!key.starts_with(u'@')) return {Resolved::kText, key};
+  if (!key.starts_with(u'@')) return {Resolved::kText, WithoutMark(key)};
   if (key == u"@@") return {Resolved::kText, u"@"};
   std::u16string_view name = key.substr(1);
   auto table = stringTables_.find(language != 0 ? language : currentLanguage_);
@@ -36,7 +38,7 @@ TrResources::Resolved TrResources::Resolve(std::u16string_view key, uint32_t lan
     if (entry == table->second.end()) break;
     const std::u16string_view text = entry->second;
     if (text.empty()) return {Resolved::kEmpty, name};
-    if (text[0] != u'@') return {Resolved::kText, text};
+    if (text[0] != u'@') return {Resolved::kText, WithoutMark(text)};
     if (WStringICmp(text.substr(1), name) == 0) break;
     name = text.substr(1);
   }

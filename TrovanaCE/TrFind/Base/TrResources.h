@@ -28,6 +28,11 @@ struct LanguageRecord {
   bool selected = true;  // The user's check mark among the input languages.
 };
 
+// Words that stand for themselves whatever they are: a name that the user typed must not be taken for a key of the skin.
+// Rows, cells and published texts take it wherever they take a key. It is for showing, and never for a file.
+constexpr char16_t kWordsMark = 1;
+inline std::u16string Words(std::u16string_view text) { return kWordsMark + std::u16string(text); }
+
 // What a missing text gives. Without a fallback it gives the name of the last key that was looked up.
 using TextFallback = std::optional<std::u16string_view>;
 

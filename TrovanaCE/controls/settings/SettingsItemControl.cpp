@@ -22,7 +22,8 @@ void SetText(LayoutCell& row, std::u16string_view part, std::u16string_view text
 }
 
 void SetLabel(LayoutCell& row, std::u16string_view part, std::u16string_view key) {
-  SetText(row, part, LocalizeSettingText(key));
+  const std::u16string text = LocalizeSettingText(key);
+  SetText(row, part, text.empty() ? text : Words(text));
 }
 
 // False when the row has no such part.
@@ -131,7 +132,7 @@ public:
     constexpr int32_t kNothingToShow = -2;
     constexpr int32_t kFailed = -1;
     constexpr int32_t kDone = 100;
-    SetText(row, u"text", GetNode().key);
+    SetText(row, u"text", GetNode().key.empty() ? u"" : Words(GetNode().key));
     const int32_t percent = GetNode().Int();
     if (percent == kNothingToShow) return;
     if (percent == kFailed) {
@@ -371,5 +372,5 @@ std::shared_ptr<SettingsItemControl> MakeSettingsItemControl(SettingsNode& node,
 
 std::u16string LocalizeSettingText(std::u16string_view key) {
   if (key.empty()) return {};
-  return key.starts_with(u'@') ? Localize(key) : Localize(u'@' + std::u16string(key));
+  return key[0] == u'@' || key[0] == kWordsMark ? Localize(key) : Localize(u'@' + std::u16string(key));
 }

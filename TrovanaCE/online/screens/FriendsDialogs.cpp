@@ -31,7 +31,7 @@ void AddUserItem(SettingsList& items, const UserRecord& user, std::u16string_vie
   const std::u16string info = user.isNotInMyList           ? u"monitoring_not_in_my_list"
                               : user.report.shownTime == 0 ? u"monitoring_no_data"
                                                            : FormatDateTime(user.report.shownTime, false);
-  items.AddAction(Verbatim(user.GetDisplayName()), user.isNotInMyList ? u"" : icon, false, kSelectableRow, info).index =
+  items.AddAction(Words(user.GetDisplayName()), user.isNotInMyList ? u"" : icon, false, kSelectableRow, info).index =
       user.id;
 }
 
@@ -94,7 +94,7 @@ private:
     items.Clear();
     const UserRecord* user = client_.GetUsers().FindById(id_);
     if (!user) return false;
-    title = Verbatim(user->GetDisplayName());
+    title = Words(user->GetDisplayName());
     items.AddString(kName, user->name, false);
     if (const double time = user->report.shownTime; time == 0) {
       items.AddAction(u"monitoring_no_data", kShowOnMap, false, kInfoButtonRow, Localize(u"@K_Position", u"position"));

@@ -64,13 +64,6 @@ bool HandOn(std::u16string_view action, std::u16string* next) {
   return action.empty();
 }
 
-std::u16string Verbatim(std::u16string_view text) {
-  const std::u16string plain(text);
-  if (plain.starts_with(u'@')) return u' ' + plain;
-  const bool isKey = !plain.empty() && GetSkinResources().PeekPublished(u'@' + plain) != plain;
-  return isKey ? plain + u' ' : plain;
-}
-
 bool CheckQueued(bool isQueued) {
   if (!isQueued) GetApp().ShowMessage(u"@say_server_connection_off");
   return isQueued;

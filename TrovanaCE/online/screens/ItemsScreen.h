@@ -53,7 +53,5 @@ private:
 
 // Turns the action that ended a chain of screens into the answer of the command that opened it (TrApp::ExecuteCommand).
 bool HandOn(std::u16string_view action, std::u16string* next);
-// Rows and cells look their texts up in the skin. This keeps a person's name or words from being taken for a key.
-std::u16string Verbatim(std::u16string_view text);
 // Tells the user when a message could not be queued. Answers its argument.
 bool CheckQueued(bool isQueued);

@@ -27,7 +27,7 @@ private:
     TrResources& skin = GetSkinResources();
     skin.SetString(u"his_text1", FillName(Localize(record_.isOutgoing ? u"@msg_to" : u"@msg_from"), record_.user));
     skin.SetString(u"his_text2", FormatDateTime(record_.time, false));
-    skin.SetString(u"his_text3", Verbatim(record_.text));
+    skin.SetString(u"his_text3", Words(record_.text));
   }
 
   const HistoryRecord record_;
@@ -49,7 +49,7 @@ public:
     const UserRecord* user = client.GetUsers().FindById(id);
     name_ = user ? user->GetDisplayName() : Localize(u"@monitoring_service_msg", u"Service messages");
     if (user || id == UserRecord::kNoId) {
-      title = Verbatim(FormatWide(u"%s, %s", name_, Localize(u"@monitoring_message_list", u"message list")));
+      title = Words(FormatWide(u"%s, %s", name_, Localize(u"@monitoring_message_list", u"message list")));
     }
     SetActionHandler(kSend, [this] {
       Send();
@@ -57,7 +57,7 @@ public:
     });
   }
 
-  void ShortenTitle() { title = Verbatim(name_); }
+  void ShortenTitle() { title = Words(name_); }
 
 private:
   bool FillItems() override {
@@ -69,7 +69,7 @@ private:
       const HistoryRecord& record = *records[i];
       if (WStringICmp(record.user, user->nickname) != 0) continue;
       const std::u16string_view icon = record.isOutgoing ? kSent : kReceived;
-      items.AddAction(Verbatim(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
+      items.AddAction(Words(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
           static_cast<int32_t>(i);
     }
     return true;
@@ -130,8 +130,8 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
     const HistoryRecord& record = *records[i];
     if (record.isOutgoing != sent || (peer && WStringICmp(record.user, *peer) != 0)) continue;
     const std::u16string time = FormatDateTime(record.time, false);
-    const std::u16string info = peer ? time : Verbatim(FormatWide(u"%s(%s)", record.text, time));
-    screen.items.AddAction(Verbatim(peer ? record.text : record.user), kShow, false, kRow, info).index =
+    const std::u16string info = peer ? time : Words(FormatWide(u"%s(%s)", record.text, time));
+    screen.items.AddAction(Words(peer ? record.text : record.user), kShow, false, kRow, info).index =
         static_cast<int32_t>(i);
   }
   for (;;) {

@@ -126,8 +126,8 @@ void NewsDlg::OnLayoutBound() {
 void NewsDlg::PublishTexts() {
   std::u16string text = WithoutEntities(news_.GetCurrentText());
   WStringReplaceAll(text, u"\r\n", u" ");
-  GetSkinResources().SetString(u"InfoShowText", Verbatim(text));
-  GetSkinResources().SetString(u"InfoShowCaption", Verbatim(WithoutEntities(news_.GetCurrent().caption)));
+  GetSkinResources().SetString(u"InfoShowText", Words(text));
+  GetSkinResources().SetString(u"InfoShowCaption", Words(WithoutEntities(news_.GetCurrent().caption)));
 }
 
 void NewsDlg::OnTimer(uint32_t id) {

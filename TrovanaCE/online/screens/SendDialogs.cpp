@@ -34,7 +34,7 @@ public:
     SettingsList& contacts = items.AddGroup(kContacts, false);
     for (const UserRecord& user : users.Users()) {
       if (user.IsActive())
-        contacts.AddOption(Verbatim(user.nickname), false, Verbatim(user.GetDisplayName())).index = user.id;
+        contacts.AddOption(Words(user.nickname), false, Words(user.GetDisplayName())).index = user.id;
     }
   }
 
@@ -44,7 +44,7 @@ public:
     if (!contacts) return draft;
     for (const SettingsNode& contact : contacts->children) {
       if (!contact.IsChecked()) continue;
-      draft.recipients.append(draft.recipients.empty() ? u"" : u";").append(Trimmed(contact.key));
+      draft.recipients.append(draft.recipients.empty() ? u"" : u";").append(Localize(contact.key));
       if (!items.FindByKey(kLogin)) draft.ids.push_back(contact.index);
     }
     return draft;

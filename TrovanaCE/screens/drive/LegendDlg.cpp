@@ -53,12 +53,17 @@ public:
   }
 
 private:
+  struct Line {
+    GeoPoint point;
+    std::u16string road;
+  };
+
   void AddLine(const jLegendItem& item) {
     if (item.kind >= std::size(kPictures) || kPictures[item.kind].empty()) return;
-    SettingsNode& line = items_.AddAction(WithoutBrackets(item.name), kPictures[item.kind], true, u"Action_legend",
-                                          DescribeStretch(item));
+    SettingsNode& line = items_.AddAction(Words(WithoutBrackets(item.name)), kPictures[item.kind], true,
+                                          u"Action_legend", DescribeStretch(item));
     line.color = SpeedColourOf(item);
-    points_.push_back(item.point);
+    lines_.push_back({item.point, std::u16string(WithoutBrackets(item.name))});
   }
 
   bool OnInit() override {
@@ -69,9 +74,9 @@ private:
 
   void OnEdit() override {
     const size_t line = static_cast<size_t>(GetSelectedIndex());
-    if (line >= points_.size()) return;
-    GetApp().AddMarker(points_[line], items_.At(line).key);
-    GetApp().ShowPointAt(points_[line]);
+    if (line >= lines_.size()) return;
+    GetApp().AddMarker(lines_[line].point, lines_[line].road);
+    GetApp().ShowPointAt(lines_[line].point);
     GetApp().SetRouteMode(FollowPause::kNormal);
     CloseWith({});
   }
@@ -92,8 +97,8 @@ private:
 
   int FindCurrentRoad() const {
     const int first = GetList()->GetFirstVisibleIndex();
-    for (int line = first; line < static_cast<int>(items_.Count()); ++line) {
-      if (WStringICmp(items_.At(line).key, currentRoad_) == 0) return line;
+    for (int line = first; line < static_cast<int>(lines_.size()); ++line) {
+      if (WStringICmp(lines_[static_cast<size_t>(line)].road, currentRoad_) == 0) return line;
     }
     return first;
   }
@@ -106,7 +111,7 @@ private:
 
   const std::u16string currentRoad_;
   SettingsList items_;
-  std::vector<GeoPoint> points_;  // There is one for each line.
+  std::vector<Line> lines_;  // What the rows stand for.
 };
 
 }  // namespace

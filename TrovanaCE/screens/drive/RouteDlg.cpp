@@ -1,5 +1,6 @@
 #include "screens/drive/RouteDlg.h"
 
+#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "screens/drive/ScreenResult.h"
@@ -17,15 +18,22 @@ public:
 private:
   void BuildItems() {
     items_.Clear();
-    for (const BookmarkGroup& group : store_.Groups()) {
-      if (group.name != SavedRoutes::kCurrentName) items_.AddAction(group.name, u"su_route", true, u"Action_QM");
+    for (size_t i = 0; i < store_.Groups().size(); ++i) {
+      const std::u16string& name = store_.Groups()[i].name;
+      if (name == SavedRoutes::kCurrentName) continue;
+      items_.AddAction(Words(name), u"su_route", true, u"Action_QM").index = static_cast<int32_t>(i);
     }
     SetItems(items_);
   }
 
-  void OnEdit() override {
+  // Two routes may have the same name.
+  const BookmarkGroup* SelectedRoute() const {
     const SettingsNode* item = GetSelectedItem().item;
-    const BookmarkGroup* group = item ? store_.FindGroup(item->key) : nullptr;
+    return item ? &store_.Groups()[static_cast<size_t>(item->index)] : nullptr;
+  }
+
+  void OnEdit() override {
+    const BookmarkGroup* group = SelectedRoute();
     if (!group) return;
     store_.SetCurrent(*group);
     SetChanged();
@@ -34,8 +42,9 @@ private:
   }
 
   void DeleteSelectedRoute() {
-    const SettingsNode* item = GetSelectedItem().item;
-    if (!item || !store_.DeleteGroup(item->key)) return;
+    const BookmarkGroup* group = SelectedRoute();
+    if (!group) return;
+    store_.DeleteGroup(*group);
     SetChanged();
     BuildItems();
     if (IsEmpty()) CloseWith({});

@@ -22,7 +22,7 @@ public:
     if (log.IsRecording()) items_.AddAction(Localize(u"@current"), u"load", true, u"Action_legend");
     for (const std::u16string_view mask : {u"*.log", u"*.plt"}) {
       for (const FileRecord& file : ListFiles(log.GetFolder(), mask)) {
-        items_.AddAction(TrackTitle(file.name), u"show", true, u"Action_legend", file.name);
+        items_.AddAction(Words(TrackTitle(file.name)), u"show", true, u"Action_legend", file.name);
       }
     }
     SetItems(items_);

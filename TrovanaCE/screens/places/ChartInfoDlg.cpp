@@ -44,7 +44,7 @@ ChartInfoDlg::ChartInfoDlg(TrDialog* owner, std::u16string_view screenName, cons
 }
 
 void ChartInfoDlg::AddLine(std::u16string_view text) {
-  if (!text.empty()) items_.AddAction(text, {}, true, u"ListInfo");
+  if (!text.empty()) items_.AddAction(Words(text), {}, true, u"ListInfo");
 }
 
 void ChartInfoDlg::AddPoint(GeoPoint point) {

@@ -163,16 +163,16 @@ void TapInfo::ShowOnline(const ObjectInfoEntry& entry) const {
 SettingsList TapInfo::ListItems() const {
   SettingsList items;
   for (const ObjectInfoEntry& entry : online_) {
-    items.AddAction(CaptionOf(entry), entry.iconKey, true, kRowLayout, entry.title);
+    items.AddAction(Words(CaptionOf(entry)), entry.iconKey, true, kRowLayout, entry.title);
   }
   if (address_) {
     const std::u16string caption = JoinWithComma(address_->street, address_->house);
-    items.AddAction(caption.empty() ? FormatPointName(point_) : caption, u"search_address", true, kRowLayout,
+    items.AddAction(Words(caption.empty() ? FormatPointName(point_) : caption), u"search_address", true, kRowLayout,
                     u"@address");
   }
   for (const PoiHit& hit : places_) {
     const std::u16string icon = GetPoiIconKey(GetSetDictionary(*hit.set)->GetAcron(ClassOf(hit)));
-    items.AddAction(hit.name, icon, true, kRowLayout, KindOf(hit));
+    items.AddAction(Words(hit.name), icon, true, kRowLayout, KindOf(hit));
   }
   return items;
 }

@@ -1,5 +1,6 @@
 #include "TrFind/Search/pages/SearchHistoryPage.h"
 
+#include "TrFind/Base/TrResources.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "mapview/TrScaleTable.h"
@@ -24,7 +25,7 @@ bool SearchHistoryPage::ChooseEntry() {
   SettingsList items;
   const std::vector<MarkerItem> places(history->Items().begin(), history->Items().end());
   for (const MarkerItem& place : places) {
-    items.AddAction(place.title, {}, true, u"SearchListElement_action", place.detail);
+    items.AddAction(Words(place.title), {}, true, u"SearchListElement_action", Words(place.detail));
   }
   TrMenuDialog list(this, u"SearchHistoryDlg");
   list.SetItems(items);

@@ -132,12 +132,6 @@ void SavedRoutes::SetCurrent(BookmarkGroup group) {
   EditCurrent() = std::move(group);
 }
 
-bool SavedRoutes::DeleteGroup(std::u16string_view name) {
-  const BookmarkGroup* group = FindGroup(name);
-  if (group) groups_.erase(groups_.begin() + (group - groups_.data()));
-  return group != nullptr;
-}
-
 void SavedRoutes::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
   constexpr double kUnitMm = 0.04;
   const double unit = device.MmToPixels(kUnitMm) * params.sizes.texts * params.resolutionFactor;

@@ -62,7 +62,8 @@ public:
   void SaveRouteAs(std::u16string_view name);
   // The current route gets the group's points.
   void SetCurrent(BookmarkGroup group);
-  bool DeleteGroup(std::u16string_view name);
+  // Takes one of Groups().
+  void DeleteGroup(const BookmarkGroup& group) { groups_.erase(groups_.begin() + (&group - groups_.data())); }
 
   void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
 

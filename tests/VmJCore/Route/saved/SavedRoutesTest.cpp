@@ -46,7 +46,7 @@ TEST(SavedRoutes, SurviveARestartWithAnyName) {
   EXPECT_EQ(again.GetVia(0), (GeoPoint{-1, 2}));
   EXPECT_TRUE(again.RemoveVia(0));
   EXPECT_EQ(home->vias.size(), 1u);
-  EXPECT_TRUE(again.DeleteGroup(SavedRoutes::kCurrentName));
+  again.DeleteGroup(*again.FindGroup(SavedRoutes::kCurrentName));
   EXPECT_FALSE(again.HasPoints());
 }
 
