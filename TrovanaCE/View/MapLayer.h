@@ -86,8 +86,9 @@ struct TrDrawParams {
 
   // Rectangles of pixels. The last one lies in the flat picture, which is the same as the screen's without tilt.
   MapRect viewRect;
-  MapRect drawRect;  // a little larger, so that lines don't end in sight
-  MapRect flatRect;  // what the drawing rectangle shows of the ground
+  MapRect drawRect;    // a little larger, so that lines don't end in sight
+  MapRect flatRect;    // what the drawing rectangle shows of the ground
+  MapRect visibleMap;  // the same in map units, cut off at the date line
 
   bool tilted = false;
   DrawDepths depths;
@@ -102,7 +103,7 @@ struct TrDrawParams {
   double unitMm = 0.9;        // of letters and symbols
   double symbolFactor = 0.5;  // of the symbols in charts
   double roadUnit = 0.07;     // pixels in a unit of a line's width
-  double roadFactor = 1;      // roads are wider close by; by the map renderer
+  double roadFactor = 1;      // roads are wider close by
   int32_t labelMargin = 8;    // pixels between names
 
   // ---- Colours
@@ -112,13 +113,12 @@ struct TrDrawParams {
   double nightLum = 0.5;
   double nightSat = 0.7;
 
-  // ---- By the map renderer, for those who draw after it
-  int32_t currentChart = -1;  // the first of the charts in view
-  MapRect visibleMap;         // cut off at the date line
+  int32_t currentChart = -1;  // the first of the charts that the map showed, for those who draw after it
 };
 
 class TrMapLayer {
 public:
   virtual ~TrMapLayer() = default;
-  virtual void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) = 0;
+  virtual void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                    TrDeclutterGrid& grid) = 0;
 };

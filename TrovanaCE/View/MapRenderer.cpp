@@ -92,9 +92,9 @@ bool TrMapRenderer::ShouldRaiseBuildings(const TrDrawParams& params) {
   return areBuildingsRaised_;
 }
 
-void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
+void TrMapRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                         TrDeclutterGrid& grid) {
   if (!maps_) return;
-  params.roadFactor = RoadFactor(params.scale);
   const uint32_t charts = SignatureOfUsableCharts(*maps_);
   if (std::exchange(namedCharts_, charts) != charts) names_.Clear();
   if (params.IsFull()) {
@@ -102,11 +102,8 @@ void TrMapRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const Tr
   } else {
     names_.Clear();
   }
-  params.currentChart = -1;
   const bool raisesBuildings = ShouldRaiseBuildings(params);
   if (!walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params), scene_.IsOpen() && params.junctions3D)) return;
-  params.currentChart = walk_.FirstChart();
-  params.visibleMap = walk_.VisibleMap();
 
   DrawPass pass = {device, params, camera, grid, walk_, nightColors_, scene_, raisesBuildings};
   labels_.suppressed = {suppressed_[0], suppressed_[1]};

@@ -26,10 +26,15 @@ public:
   void SetMapsDocument(MapsDocument* maps) { maps_ = maps; }
   // Leaves names that begin with either text out of the next frame, because another layer shows them.
   void SuppressNames(std::u16string_view first, std::u16string_view second);
+  // How much wider than their styles say roads are at this scale.
+  double RoadFactor(double scale) const;
+  // The first of the charts that the last frame showed; -1 for none.
+  int FirstChart() const { return walk_.FirstChart(); }
   // Returns the width of each road class, in the units of the line styles.
   std::vector<uint32_t> RoadWidths() const { return roads_.Widths(); }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   // The filters of one kind of frame, for small scales and for large ones.
@@ -42,7 +47,6 @@ private:
     double startBroaden, stopBroaden, broaden;
   };
 
-  double RoadFactor(double scale) const;
   WalkFilter ChooseFilter(const TrDrawParams& params) const;
   bool ShouldRaiseBuildings(const TrDrawParams& params);
   void DrawSheets(DrawPass& pass);

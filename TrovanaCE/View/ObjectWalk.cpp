@@ -25,7 +25,6 @@ bool TrPolylineBatch::BeginWalk(MapsDocument& maps, const TrCamera& camera, cons
   next_ = 0;
   sheets_.clear();
   const MapRegion region = camera.ScreenRectToMapRect(params.flatRect);
-  visibleMap_ = *ViewBoxes(region).begin();
   const std::span<const int> charts = maps.SelectChartsForView(region, params.styleScale);
   firstChart_ = charts.empty() ? -1 : charts.front();
   maps.CollectVisibleSheets(region, params.styleScale, sheets_);

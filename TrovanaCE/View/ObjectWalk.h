@@ -57,8 +57,7 @@ public:
   void EndWalk();     // lets go of the sheets
 
   // What the walk covers, in map units; beyond the date line it is cut off.
-  const MapRect& VisibleMap() const { return visibleMap_; }
-  int FirstChart() const { return firstChart_; }
+  int FirstChart() const { return sheets_.empty() ? -1 : firstChart_; }  // -1 when no chart is in view
 
   const VisibleSheet& Sheet() const { return sheets_[next_ - 1]; }
   bool IsBuildingSheet() const { return Sheet().areaHeight != 0; }
@@ -107,7 +106,6 @@ private:
   const TrDrawParams* params_ = nullptr;
   WalkFilter filter_;
   bool withHeights_ = false;
-  MapRect visibleMap_;
   int firstChart_ = -1;
   std::vector<VisibleSheet> sheets_;
   size_t next_ = 0;

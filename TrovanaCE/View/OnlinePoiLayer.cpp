@@ -99,7 +99,8 @@ void TrOnlinePoiLayer::SetObjects(ObjectLayers* objects) {
 
 void TrOnlinePoiLayer::CommitSelection() { previous_ = std::exchange(highlighted_, std::nullopt); }
 
-void TrOnlinePoiLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrOnlinePoiLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                            TrDeclutterGrid&) {
   const Frame frame = {device, params, camera};
   device.SetUnitScale(params.unitMm);
   drawn_.clear();

@@ -27,7 +27,7 @@ public:
   // The objects must outlive the layer or be taken back with null. Without them only the pending marker is drawn.
   void SetObjects(ObjectLayers* objects);
   // The layer has a grid of its own, so the names of the map never push a place away.
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
   // ---- The object that is warned of. For each fix: CommitSelection, Highlight if there is one, SelectionChanged.
   void CommitSelection();  // The highlighted object becomes the previous one, and none is highlighted.

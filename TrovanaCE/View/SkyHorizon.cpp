@@ -18,7 +18,7 @@ constexpr uint16_t kOpaque = 256;
 
 }  // namespace
 
-void TrSkyLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrSkyLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
   const MapRect& clip = device.GetClip();
   const int32_t horizon = camera.Perspective().HorizonY();
   if (!params.tilted || horizon <= clip.top) return;
@@ -62,7 +62,8 @@ std::optional<uint32_t> TrSkyLayer::GetBottomColour(const MapOutputDevice& devic
   return device.GetTextureColorBottom(picture_);
 }
 
-void TrHorizonLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrHorizonLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                          TrDeclutterGrid&) {
   constexpr int32_t kAbove = 3, kBelow = 21;
   const MapRect& view = params.viewRect;
   const int32_t horizon = camera.Perspective().HorizonY();

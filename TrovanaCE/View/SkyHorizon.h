@@ -9,7 +9,8 @@
 
 class TrSkyLayer final : public TrMapLayer {
 public:
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
   // Forgets the cached sky picture. Call it after the device's textures have changed.
   void ResetImage() { picture_ = {}; }
@@ -24,5 +25,6 @@ private:
 
 class TrHorizonLayer final : public TrMapLayer {
 public:
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 };

@@ -3,8 +3,10 @@
 #include <cmath>
 
 #include "TrUtils/NumCast.h"
+#include "View/MapRenderer.h"
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "mapdata/ViewBoxes.h"
 #include "mapview/TrView.h"
 #include "style/TrResCatalog.h"
 
@@ -32,6 +34,8 @@ bool TrView::SetUpFrame(uint32_t styleScale) {
 
   const double textFactor = kTextSizes[static_cast<int>(params_.textSizeMode)];
   params_.scale = camera_.GetState().scale;
+  params_.roadFactor = renderer_->RoadFactor(params_.scale);
+  params_.visibleMap = *ViewBoxes(camera_.ScreenRectToMapRect(params_.flatRect)).begin();
   params_.styleScale = SaturateCast<uint32_t>((styleScale ? styleScale : params_.scale) * textFactor);
   params_.background = params_.night ? tuning_.nightBackground : tuning_.dayBackground;
   params_.textBackground = params_.night ? tuning_.nightTextBackground : tuning_.dayTextBackground;

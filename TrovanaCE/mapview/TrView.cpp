@@ -170,6 +170,7 @@ void TrView::Draw(uint32_t styleScale) {
   sky_.Draw(*device_, params_, camera_, grid_);
   if (const auto color = sky_.GetBottomColour(*device_)) params_.skyColor = *color;
   renderer_->Draw(*device_, params_, camera_, grid_);
+  params_.currentChart = renderer_->FirstChart();
   scene_->Clear();  // where there are no charts, it was never drawn
   if (!userMove_ && params_.IsFull() && params_.dynamicLayers) places_->Draw(*device_, params_, camera_, grid_);
 }

@@ -16,7 +16,8 @@ public:
   TextDPoiLayer& Texts() { return texts_; }
   AdvDinPoiLayer& Ads() { return ads_; }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   TrDinPoiLayer reports_;

@@ -45,7 +45,7 @@ public:
   // The arguments of a layer's Draw.
   struct Frame {
     MapOutputDevice& device;
-    TrDrawParams& params;
+    const TrDrawParams& params;
     const TrCamera& camera;
     TrDeclutterGrid& grid;
 

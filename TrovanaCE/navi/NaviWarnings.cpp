@@ -52,7 +52,8 @@ std::optional<LaneRecord> NaviWarnings::FindLanes(const jRouteResult* route) {
   return lanes_.Analyse(route, mode == kLanesFromSigns ? kSignsOnly : kEverything);
 }
 
-void NaviWarnings::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
+void NaviWarnings::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                        TrDeclutterGrid& grid) {
   wantsRedraw_ = false;
   if (!panel_ || GetApp().GetViewWarnPanel() == 0) return;
   const MapRect& room = MapIndicators::StateAt(kPanelCell);

@@ -40,7 +40,8 @@ public:
   // Returns the lanes of the next junction, from the sources that the user has enabled. The route may be null.
   std::optional<LaneRecord> FindLanes(const jRouteResult* route);
   // The panel, if the user wants it. A layout can give it a place with an "extRC" cell of the class "Warnings".
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   WorkSpace& workSpace_;

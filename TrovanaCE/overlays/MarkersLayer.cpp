@@ -86,7 +86,8 @@ bool TrMarkersLayer::Save() {
   return WriteKeepingDamaged(path_, text.data(), text.size(), isFileDamaged_);
 }
 
-void TrMarkersLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrMarkersLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                          TrDeclutterGrid&) {
   constexpr double kRadiusMm = 2, kUprightStemMm = 15, kLabelSize = 40;
   constexpr int kLineWidth = 2;
   const int radius = SaturateCast<int>(device.MmToPixels(kRadiusMm));

@@ -41,7 +41,8 @@ public:
   bool Load();
   [[nodiscard]] bool Save();
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   bool Read(std::string_view text);

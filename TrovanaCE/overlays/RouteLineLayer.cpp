@@ -310,7 +310,8 @@ void TrRouteLineLayer::Measure() {
   }
 }
 
-void TrRouteLineLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrRouteLineLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                            TrDeclutterGrid&) {
   if (!manager_ || !manager_->IsRoute()) return;
   if (measuredMake_ != manager_->GetMakeCounter()) Measure();
   const AntiAliasGuard restore(device.Graphics());

@@ -26,7 +26,8 @@ public:
   // With null, nothing is drawn.
   void SetRouteManager(const jRouteManager* manager);
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   class Painter;

@@ -66,7 +66,8 @@ void DrawFixDot(MapOutputDevice& device, const TrDrawParams& params, const TrCam
 
 }  // namespace
 
-void TrRouteOverlay::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrRouteOverlay::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                          TrDeclutterGrid&) {
   if (params.navi.position == NaviState::kNone || !params.navi.shown.IsSet()) return;
   if (params.navi.position == NaviState::kFix) facets_ = kFixFacets;
   if (params.navi.position == NaviState::kOtherFix) facets_.fill(PaletteOf(params).otherFix);

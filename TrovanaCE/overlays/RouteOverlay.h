@@ -13,7 +13,8 @@ public:
   // Sets how far ahead the zone reaches. With 0 it isn't drawn.
   void SetApproachDistance(uint32_t metres) { approachM_ = metres; }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   using Facets = std::array<uint32_t, 4>;

@@ -39,7 +39,7 @@ void DrawTrack(MapOutputDevice& device, const TrDrawParams& params, const TrCame
 
 }  // namespace
 
-void TrTrackLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrTrackLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
   const AntiAliasGuard restore(device.Graphics());
   device.Graphics().SetAntiAlias(true);
   if (track_) {

@@ -13,7 +13,8 @@ public:
   void SetTracks(const std::vector<TrackRecord>* tracks) { tracks_ = tracks; }
   void SetTrack(const TrackRecord* track) { track_ = track; }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   const std::vector<TrackRecord>* tracks_ = nullptr;

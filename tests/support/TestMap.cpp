@@ -102,6 +102,7 @@ void TestMap::Draw(UpdateLevel level, const MapRect& view, uint32_t ground) {
   params.tilted = camera.Perspective().IsOn();
   if (params.tilted) camera.Perspective().SetupForView(params.viewRect, params.drawRect, params.flatRect);
   params.scale = params.styleScale = camera.GetState().scale;
+  params.roadFactor = renderer->RoadFactor(params.scale);
   grid.SetRect(params.viewRect);
   device.SetUnitScale(params.unitMm);
   device.Graphics().Clear(ground);

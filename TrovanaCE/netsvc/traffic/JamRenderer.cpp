@@ -187,7 +187,8 @@ bool TrJamRenderer::OpenRoads() {
   return maps_.EnsureChartOpen(chart_) && roads_.Open(*maps_.GetDescriptor(chart_), ChartText::kRoads);
 }
 
-void TrJamRenderer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrJamRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                         TrDeclutterGrid&) {
   if ((mode_ == JamMode::kNone && !oneWayArrows_) || chart_ == -1 || !source_) return;
   const std::shared_ptr<MapRouter> router = source_->JmnGetNdxJamData(chart_);
   if (!router || !router->Graph() || !(router->Traffic() || oneWayArrows_) || !OpenRoads()) return;

@@ -25,7 +25,8 @@ public:
   void SetOneWayArrows(bool on) { oneWayArrows_ = on; }
   bool HasOneWayArrows() const { return oneWayArrows_; }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   class Pass;

@@ -40,7 +40,8 @@ void TrDynObjLayer::ReceiveKind(uint32_t kind, std::vector<OnlinePoint> points, 
   received_.AddUngrouped(kind, std::move(points), replace);
 }
 
-void TrDynObjLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrDynObjLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                         TrDeclutterGrid&) {
   Collect(params.visibleMap);
   if (shown_.empty()) return;
   const TopicLook look(catalog_, topic_, params.scale);

@@ -38,7 +38,7 @@ public:
     return received_.SetLabel(kind, position, label, isShown);
   }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
 protected:
   static constexpr uint32_t kBubbleColor = 0x808080;

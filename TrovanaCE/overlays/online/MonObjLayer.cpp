@@ -30,7 +30,8 @@ void DrawObject(PointPainter& painter, const TopicLook& look, uint32_t kind, std
 
 }  // namespace
 
-void TrMonObjLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void TrMonObjLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                         TrDeclutterGrid&) {
   const UsersList* users = GetUsersList();
   if (!users || users->IsEmpty()) return;
   const TopicLook look(catalog_, u"MonObj", params.scale);

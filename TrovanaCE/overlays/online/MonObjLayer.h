@@ -14,7 +14,7 @@ public:
   // The catalogue outlives the layer. Without one nothing is drawn.
   explicit TrMonObjLayer(TrResCatalog* catalog) : catalog_(catalog) {}
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
 private:
   TrResCatalog* const catalog_;

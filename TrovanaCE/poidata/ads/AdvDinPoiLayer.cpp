@@ -144,7 +144,8 @@ const AdvPoiRecord* AdvDinPoiLayer::FindInfo(int32_t id) const {
   return found == records_.end() ? nullptr : &found->second;
 }
 
-void AdvDinPoiLayer::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void AdvDinPoiLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+                          TrDeclutterGrid&) {
   if (points_.All().empty()) return;
   const TopicLook look(catalog_, u"AdvDinPoi", params.scale);
   TrPresentation::Variant* variant = look.HasStyles() ? look.FindVariant(kStyleCode) : nullptr;

@@ -51,7 +51,7 @@ public:
   // Null for an unknown place. A record stays where it is as long as the layer lives.
   const AdvPoiRecord* FindInfo(int32_t id) const;
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
 private:
   std::vector<int32_t> ListedIds() const;

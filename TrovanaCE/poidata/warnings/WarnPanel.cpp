@@ -73,7 +73,7 @@ WarnPanel::WarnPanel(const DinPoiStore& store, TrResCatalog& catalog) : store_(s
   if (catalog.GetDayNightBackground(day, night)) nightColor_ = night;
 }
 
-void WarnPanel::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera&, TrDeclutterGrid&) {
+void WarnPanel::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera&, TrDeclutterGrid&) {
   device.SetUnitScale(params.unitMm);
   if (mode_ == Mode::kIconRow) return DrawIconRow(device);
   const MapRect items = LayOutItems({device, params.night, false});

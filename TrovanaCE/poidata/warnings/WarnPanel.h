@@ -18,7 +18,8 @@ public:
   void SetMode(Mode mode) { mode_ = mode; }
   // The upper left corner of the first symbol.
   void SetOrigin(ScreenPoint origin) { origin_ = origin; }
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   struct Pass;

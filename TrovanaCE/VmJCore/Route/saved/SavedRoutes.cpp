@@ -132,7 +132,7 @@ void SavedRoutes::SetCurrent(BookmarkGroup group) {
   EditCurrent() = std::move(group);
 }
 
-void SavedRoutes::Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
+void SavedRoutes::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) {
   constexpr double kUnitMm = 0.04;
   const double unit = device.MmToPixels(kUnitMm) * params.sizes.texts * params.resolutionFactor;
   const AntiAliasGuard restore(device.Graphics());

@@ -65,7 +65,8 @@ public:
   // Takes one of Groups().
   void DeleteGroup(const BookmarkGroup& group) { groups_.erase(groups_.begin() + (&group - groups_.data())); }
 
-  void Draw(MapOutputDevice& device, TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) override;
+  void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
+            TrDeclutterGrid& grid) override;
 
 private:
   const BookmarkGroup& Current() const;
