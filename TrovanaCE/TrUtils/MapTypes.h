@@ -47,6 +47,25 @@ struct MapRect {
   int32_t bottom = 0;
 
   bool IsEmpty() const { return left >= right || top >= bottom; }
+  // Whether the boxes have some area in common. A common edge is not enough.
+  bool Overlaps(const MapRect& other) const {
+    return left < other.right && other.left < right && top < other.bottom && other.top < bottom;
+  }
+  // The same, but a common edge or corner is enough.
+  bool Touches(const MapRect& other) const {
+    return left <= other.right && other.left <= right && top <= other.bottom && other.top <= bottom;
+  }
+  // The other box may reach to the edges.
+  bool Contains(const MapRect& other) const {
+    return left <= other.left && other.right <= right && top <= other.top && other.bottom <= bottom;
+  }
+  // A point on an edge is outside.
+  template <class Point>
+  bool HasInside(const Point& point) const {
+    return left < point.x && point.x < right && top < point.y && point.y < bottom;
+  }
+  MapRect Moved(int32_t x, int32_t y) const { return {left + x, top + y, right + x, bottom + y}; }
+  MapRect Widened(int32_t by) const { return {left - by, top - by, right + by, bottom + by}; }
   // Shrinks the box to its intersection with the other, which may be empty.
   void Intersect(const MapRect& other) {
     left = std::max(left, other.left);
@@ -59,6 +78,10 @@ struct MapRect {
     top = std::min(top, y);
     right = std::max(right, x);
     bottom = std::max(bottom, y);
+  }
+  void Extend(const MapRect& other) {
+    Extend(other.left, other.top);
+    Extend(other.right, other.bottom);
   }
 
   bool operator==(const MapRect&) const = default;

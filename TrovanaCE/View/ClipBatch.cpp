@@ -24,13 +24,6 @@ MapRect ToEighths(const MapRect& box) {
   return {left * 8, top * 8, std::max(limited(box.right), left + 1) * 8, std::max(limited(box.bottom), top + 1) * 8};
 }
 
-bool Overlap(const MapRect& a, const MapRect& b) {
-  return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
-}
-bool Contains(const MapRect& a, const MapRect& b) {
-  return a.left <= b.left && a.right >= b.right && a.top <= b.top && a.bottom >= b.bottom;
-}
-
 }  // namespace
 
 void TrClipBatch::Begin(const TrCamera& camera, const MapRect& box, const SheetInfo& sheet) {
@@ -80,13 +73,13 @@ void TrClipBatch::Clip(const SheetElement& element) {
   const auto begin = static_cast<uint32_t>(points_.size());
   const size_t firstRun = runs_.size();
   const MapRect bounds = camera_->ProjectBounds(element.rect);
-  if (!Overlap(bounds, box_)) {
+  if (!bounds.Touches(box_)) {
     const ScreenPoint from = camera_->PlaneToScreen8(element.points.front());
     const ScreenPoint to = camera_->PlaneToScreen8(element.points.back());
     runs_.push_back({ClipSectorTurn(box_, {from.x, from.y}, {to.x, to.y}), begin, begin});
     return;
   }
-  if (Contains(box_, bounds)) {
+  if (box_.Contains(bounds)) {
     Project(element, points_);
     const auto end = static_cast<uint32_t>(points_.size());
     runs_.push_back({0, begin, end});

@@ -16,14 +16,6 @@ constexpr double kMaxMovePixels = 1000;
 
 constexpr int kMaxPieces = 200;  // of a name's room
 
-void Move(MapRect& rect, int32_t x, int32_t y) {
-  rect = {rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
-}
-
-bool Contains(const MapRect& a, const MapRect& b) {
-  return a.left <= b.left && a.right >= b.right && a.top <= b.top && a.bottom >= b.bottom;
-}
-
 // Calls visit(rect) for level rectangles that cover the name, until it answers false: one or, when the name is turned
 // about its anchor, pieces of half its height.
 template <class Visit>
@@ -58,7 +50,7 @@ void Mark(TrDeclutterGrid& grid, const PlacedBox& placed, const DirectionD& dire
 }  // namespace
 
 bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& placed, const DirectionD& direction) {
-  const auto isFree = [&](const MapRect& piece) { return Contains(view, piece) && !grid.TestRect(piece); };
+  const auto isFree = [&](const MapRect& piece) { return view.Contains(piece) && !grid.TestRect(piece); };
   if (!ForEachPiece(placed, direction, isFree)) return false;
   Mark(grid, placed, direction);
   return true;
@@ -103,7 +95,7 @@ bool TrLabelList::MoveTo(const TrCamera& camera, const MapRect& view, Item& item
   if (!camera.MapToScreen3D(item.place, exact)) return false;
   const ScreenPoint anchor = {RoundCast<int32_t>(exact.x), RoundCast<int32_t>(exact.y)};
   PlacedBox& placed = item.style.placed;
-  Move(placed.box, anchor.x - placed.anchor.x, anchor.y - placed.anchor.y);
+  placed.box = placed.box.Moved(anchor.x - placed.anchor.x, anchor.y - placed.anchor.y);
   placed.anchor = anchor;
   for (ShapeStyle& box : item.boxes) box.anchor = anchor;
   return anchor.x > view.left && anchor.x < view.right && anchor.y > view.top && anchor.y < view.bottom;

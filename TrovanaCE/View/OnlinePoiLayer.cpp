@@ -31,19 +31,6 @@ int PriorityOf(ObjectLayer layer) {
 
 double DegreesApart(double a, double b) { return std::abs(std::remainder(a - b, 360)); }
 
-MapRect Widened(const MapRect& rect, int32_t by) {
-  return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
-}
-
-MapRect Moved(const MapRect& rect, ScreenPoint by) {
-  return {rect.left + by.x, rect.top + by.y, rect.right + by.x, rect.bottom + by.y};
-}
-
-bool Overlap(MapRect a, const MapRect& b) {
-  a.Intersect(b);
-  return !a.IsEmpty();
-}
-
 // False for a point that a tilted view doesn't show, or shows too far away for a place.
 bool Project(const TrDrawParams& params, const TrCamera& camera, MapPoint point, ScreenPoint& screen,
              RowScale* scale = nullptr) {
@@ -56,10 +43,6 @@ bool Project(const TrDrawParams& params, const TrCamera& camera, MapPoint point,
   }
   screen = {SaturateCast<int16_t>(at.x + 0.5), SaturateCast<int16_t>(at.y + 0.5)};
   return true;
-}
-
-bool IsInside(const MapRect& rect, ScreenPoint point) {
-  return point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom;
 }
 
 // A sign's direction is the way that it looks, so it meets the drivers who go the other way.
@@ -171,7 +154,7 @@ void TrOnlinePoiLayer::Collect(const Frame& frame) {
   items_.clear();
   sectors_.Clear();
   const TrDrawParams& params = frame.params;
-  const MapRect wide = Widened(params.flatRect, SaturateCast<int16_t>(frame.camera.ScaleLength(kZoneReachM)));
+  const MapRect wide = params.flatRect.Widened(SaturateCast<int16_t>(frame.camera.ScaleLength(kZoneReachM)));
   cursor_->SetQuery(frame.camera, params.flatRect, params.depths.pois, nullptr, zones_ != 0 ? &wide : nullptr);
   while (cursor_->NextLayer()) {
     Topic& topic = TopicOf(cursor_->Layer().layer);
@@ -206,7 +189,7 @@ void TrOnlinePoiLayer::CollectObject(const Frame& frame, const MapObjectSet& set
     sectors_.Add(set, ref.object, object.at, object.code, isCamera);
   }
   ScreenPoint at;
-  if (Project(frame.params, frame.camera, object.at, at) && IsInside(frame.params.viewRect, at)) {
+  if (Project(frame.params, frame.camera, object.at, at) && frame.params.viewRect.HasInside(at)) {
     items_.push_back({ref, &object, at, look, isSelected});
   }
 }
@@ -255,7 +238,7 @@ TrOnlinePoiLayer::Place TrOnlinePoiLayer::Measure(const Frame& frame, const Item
   Place place = {.ref = item.ref, .at = item.object->at, .variant = item.look.variant, .firstName = names_.size()};
   boxes_.clear();
   const auto addBox = [&](const MapRect& box) {
-    boxes_.push_back(Moved(box, item.at));
+    boxes_.push_back(box.Moved(item.at.x, item.at.y));
     place.box.Extend(box.left, box.top);
     place.box.Extend(box.right, box.bottom);
   };
@@ -292,8 +275,8 @@ void TrOnlinePoiLayer::FindSpots(const Frame& frame) {
     ScreenPoint at;
     RowScale scale;
     if (!Project(frame.params, frame.camera, place.at, at, &scale) || scale.x <= kSmallestIcon) continue;
-    const MapRect box = Moved(place.box, at);
-    if (!Overlap(box, frame.params.viewRect)) continue;
+    const MapRect box = place.box.Moved(at.x, at.y);
+    if (!box.Overlaps(frame.params.viewRect)) continue;
     spots_.push_back({&place, at, scale.x});
     drawn_.push_back({place.ref, box});
   }
@@ -310,8 +293,8 @@ void TrOnlinePoiLayer::DrawPlaces(const Frame& frame) {
   DrawSymbols(frame, spot);
   DrawIcons(frame, spot);
   DrawNames(frame, spot);
-  drawn_.push_back({framed_->ref, Moved(framed_->box, spot.at)});
-  for (int i = 0; i < kFrameWidth; ++i) frame.device.DrawFrame(Widened(drawn_.back().box, i), 1, kFrameColor);
+  drawn_.push_back({framed_->ref, framed_->box.Moved(spot.at.x, spot.at.y)});
+  for (int i = 0; i < kFrameWidth; ++i) frame.device.DrawFrame(drawn_.back().box.Widened(i), 1, kFrameColor);
 }
 
 void TrOnlinePoiLayer::DrawSymbols(const Frame& frame, const Spot& spot) {
@@ -342,7 +325,7 @@ void TrOnlinePoiLayer::DrawIcons(const Frame& frame, const Spot& spot) {
 void TrOnlinePoiLayer::DrawPendingMarker(const Frame& frame) {
   MapOutputDevice& device = frame.device;
   ScreenPoint at;
-  if (!frame.camera.GeoToScreenEx(pending_->at, at) || !IsInside(frame.params.viewRect, at)) return;
+  if (!frame.camera.GeoToScreenEx(pending_->at, at) || !frame.params.viewRect.HasInside(at)) return;
   if (!pending_->code) return DrawClasslessMarker(device, at);
   TrPresentation* presentation = TopicOf(pending_->layer).presentation;
   if (!presentation) return;

@@ -26,14 +26,10 @@ public:
 
   // True when a box overlaps the rectangle. Sharing only an edge doesn't count.
   bool Touch(const MapRect& rect) const {
-    return Overlap(rect, boxes_[0]) || (count_ == 2 && Overlap(rect, boxes_[1]));
+    return rect.Overlaps(boxes_[0]) || (count_ == 2 && rect.Overlaps(boxes_[1]));
   }
 
 private:
-  static bool Overlap(const MapRect& a, const MapRect& b) {
-    return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
-  }
-
   std::array<MapRect, 2> boxes_;
   size_t count_ = 1;
 };

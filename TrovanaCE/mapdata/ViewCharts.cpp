@@ -21,16 +21,11 @@ bool HasPlace(const ChartRecord& chart, size_t chosen) {
   return chosen < 9 && chart.parent == ChartRecord::kTopLevel;
 }
 
-bool Encloses(const MapRect& outer, const MapRect& inner) {
-  return outer.left <= inner.left && outer.right >= inner.right && outer.top <= inner.top &&
-         outer.bottom >= inner.bottom;
-}
-
 // Whether the chart covers some of the view. When it covers everything, no other chart is needed.
 bool Covers(const ChartRecord& chart, const ViewBoxes& view, bool& everything) {
   for (const MapRect& box : view) {
     if (CoverageTouchesRect(chart.coverage, box)) return true;
-    if (Encloses(chart.rect, box) && chart.IsCovered({box.left, box.top})) {
+    if (chart.rect.Contains(box) && chart.IsCovered({box.left, box.top})) {
       everything = view.size() == 1;
       return true;
     }

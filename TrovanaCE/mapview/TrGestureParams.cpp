@@ -23,10 +23,6 @@ double ReadFading(const ParamXml& catalog) {
   return slowest + 0.9 * (quickest - slowest);
 }
 
-bool IsInside(const MapRect& rect, ScreenPoint p) {
-  return p.x > rect.left && p.x < rect.right && p.y > rect.top && p.y < rect.bottom;
-}
-
 }  // namespace
 
 TrGestureParams::TrGestureParams(TrView& view, const ParamXml& catalog)
@@ -101,7 +97,7 @@ bool TrGestureParams::Tilt(ScreenPoint at) {
 bool TrGestureParams::Pan(ScreenPoint at) {
   if (kind_ != kUndecided && kind_ != kPanning) return false;
   const TrCamera& camera = view_.GetCamera();
-  if (at.y < camera.Perspective().HorizonY() || !IsInside(view_.GetViewRect(), at)) return false;
+  if (at.y < camera.Perspective().HorizonY() || !view_.GetViewRect().HasInside(at)) return false;
   if (kind_ == kUndecided && !camera.ScreenToMap3D(last_, grabbed_)) return false;
   kind_ = kPanning;
   DragTo(at);
@@ -203,7 +199,7 @@ void TrGestureParams::BeginPinch() {
 }
 
 void TrGestureParams::Pinch(ScreenPoint at, double scaleFactor, double turnDeg) {
-  if (kind_ != kPinching || !IsInside(view_.GetViewRect(), at)) return;
+  if (kind_ != kPinching || !view_.GetViewRect().HasInside(at)) return;
   const double factor = std::clamp(scaleFactor, minPinch_, maxPinch_);
   const uint32_t scale = std::clamp(SaturateCast<uint32_t>(pinchScale_ * factor), view_.Scales().MinScale(),
                                     view_.Scales().MaxZoomOut(view_.LargestChartScale()));

@@ -24,10 +24,6 @@ constexpr Palette kNight = {0x000080, 0x808080, 0, 0x000080, 0x0000C0, 0x003DB9}
 
 const Palette& PaletteOf(const TrDrawParams& params) { return params.night ? kNight : kDay; }
 
-bool IsInside(const MapRect& box, PointD p) {
-  return p.x > box.left && p.x < box.right && p.y > box.top && p.y < box.bottom;
-}
-
 // Projects a point from the flat picture to the screen, at the height of the road that the car is on.
 bool ProjectOnRoad(const TrDrawParams& params, const TrCamera& camera, PointD& point) {
   const double heightM = params.junctions3D ? params.navi.routeHeight / 10 : 0;
@@ -57,7 +53,7 @@ void DrawFixDot(MapOutputDevice& device, const TrDrawParams& params, const TrCam
   constexpr int kRingRadius = 5, kDotRadius = 3;
   if (!params.navi.fix.IsSet()) return;
   PointD at = camera.GeoToScreen(params.navi.fix);
-  if (!IsInside(params.flatRect, at) || !ProjectOnRoad(params, camera, at) || !IsInside(params.viewRect, at)) return;
+  if (!params.flatRect.HasInside(at) || !ProjectOnRoad(params, camera, at) || !params.viewRect.HasInside(at)) return;
   const Palette& palette = PaletteOf(params);
   const ScreenPoint centre = {RoundCast<int32_t>(at.x), RoundCast<int32_t>(at.y)};
   device.FillCircle(centre, kRingRadius, palette.ring);
@@ -108,7 +104,7 @@ void TrRouteOverlay::DrawVehicleMarker(MapOutputDevice& device, const TrDrawPara
   const PointD flat = camera.GeoToScreen(params.navi.shown);
   PointD shown;
   double depth = 0;
-  if (!camera.Perspective().ProjectPoint(flat, shown, &depth) || !IsInside(params.drawRect, shown)) return;
+  if (!camera.Perspective().ProjectPoint(flat, shown, &depth) || !params.drawRect.HasInside(shown)) return;
   if (params.tilted && shown.y < camera.Perspective().HorizonY()) return;
 
   const CameraState view = camera.GetState();

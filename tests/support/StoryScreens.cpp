@@ -20,7 +20,7 @@ ScreenPoint Middle(const MapRect& rect) { return {(rect.left + rect.right) / 2, 
 // A cell is in sight when its middle lies inside all of its ancestors.
 void Collect(LayoutCell& cell, MapRect view, std::vector<TextCellPtr>& cells) {
   if (!cell.IsVisible()) return;
-  if (cell.AsTextCell() && !cell.GetMarginRect().IsEmpty() && RectContainsStrict(view, Middle(cell.GetMarginRect()))) {
+  if (cell.AsTextCell() && !cell.GetMarginRect().IsEmpty() && view.HasInside(Middle(cell.GetMarginRect()))) {
     cells.push_back(std::static_pointer_cast<TextCell>(cell.shared_from_this()));
   }
   view.Intersect(cell.GetFullRect());
@@ -70,7 +70,7 @@ TextCellPtr Require(Story& story, std::u16string_view what) {
 bool ActsAtOnce(LayoutCell& row, ScreenPoint point) {
   bool acts = false;
   row.ForEachCell([&](LayoutCell& part) {
-    acts |= &part != &row && part.HasAction() && part.IsVisible() && RectContainsStrict(part.GetMarginRect(), point);
+    acts |= &part != &row && part.HasAction() && part.IsVisible() && part.GetMarginRect().HasInside(point);
   });
   return acts;
 }

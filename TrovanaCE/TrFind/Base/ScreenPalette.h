@@ -14,8 +14,3 @@ MapRect GetScreenRect();
 std::u16string_view GetOrientationName();
 // Returns the name of a layout's variant for the screen's orientation, such as "list_hor" or "list_vert".
 std::u16string GetLayoutVariantName(std::u16string_view layout);
-
-// A point on an edge is outside.
-inline bool RectContainsStrict(const MapRect& rect, ScreenPoint point) {
-  return rect.left < point.x && point.x < rect.right && rect.top < point.y && point.y < rect.bottom;
-}

@@ -27,11 +27,6 @@ bool IsControlKey(std::u16string_view name) {
   return std::ranges::any_of(kControlKeys, [name](std::u16string_view key) { return IsNamed(name, key); });
 }
 
-void Unite(MapRect& rect, const MapRect& other) {
-  rect.Extend(other.left, other.top);
-  rect.Extend(other.right, other.bottom);
-}
-
 // A lower score is better. Left and right prefer the same row, up and down the nearest row. Keys in the opposite
 // direction come last.
 int64_t ArrowScore(const MapRect& from, int key, const MapRect& to) {
@@ -128,7 +123,7 @@ void OnScreenKeyboardCell::TrackPointer(ScreenPoint point) {
   hotKey_ = nullptr;
   ForEachCell([&](LayoutCell& cell) {
     if (&cell == this || &cell == shownKey_.get() || !cell.IsEnabled()) return;
-    if (!RectContainsStrict(cell.GetFullRect(), point) || IsControlKey(cell.GetName())) return;
+    if (!cell.GetFullRect().HasInside(point) || IsControlKey(cell.GetName())) return;
     const auto key = keys_.keys.find(cell.GetName());
     if (key == keys_.keys.end()) return;
     hotKey_ = cell.shared_from_this();
@@ -147,8 +142,8 @@ void OnScreenKeyboardCell::ShowPressedView(const KeyDef& key, LayoutCell& cell) 
 
   MapRect covered = cell.GetFullRect();
   ++covered.bottom;
-  Unite(covered, pressedView_->GetFullRect());
-  if (overlayRect_ != MapRect{}) Unite(covered, overlayRect_);
+  covered.Extend(pressedView_->GetFullRect());
+  if (overlayRect_ != MapRect{}) covered.Extend(overlayRect_);
   overlayRect_ = covered;
   if (CellHost* host = GetHost()) host->SetOverlayRect(&overlayRect_);
 }

@@ -235,7 +235,7 @@ void LayoutCell::Refresh() {
 // ---- Input
 
 VisitStep LayoutCell::HitTestEnter(ScreenPoint point) const {
-  return visible_ && enabled_ && RectContainsStrict(marginRect_, point) ? VisitStep::kDescend : VisitStep::kSkip;
+  return visible_ && enabled_ && marginRect_.HasInside(point) ? VisitStep::kDescend : VisitStep::kSkip;
 }
 
 bool LayoutCell::BubbleAction(CellEvent event, LayoutCell& sender) {

@@ -204,7 +204,7 @@ ControlAnswer Keyboard::OnMouseUp(ScreenPoint point) {
   return UsedIf(used);
 }
 
-bool Keyboard::Contains(ScreenPoint point) const { return focus_ && RectContainsStrict(focus_->GetFullRect(), point); }
+bool Keyboard::Contains(ScreenPoint point) const { return focus_ && focus_->GetFullRect().HasInside(point); }
 
 bool Keyboard::SetFocus(CellPtr cell) {
   if (cell == focus_) return false;

@@ -87,7 +87,7 @@ void ListItem::SetColors(uint32_t normal, uint32_t selected) {
   selectedTextColor_ = selected ^ kWhite;
 }
 
-bool ListItem::Contains(ScreenPoint point) const { return RectContainsStrict(rect, point); }
+bool ListItem::Contains(ScreenPoint point) const { return rect.HasInside(point); }
 
 const CellStyle* ListItem::FindStyle(bool selected, std::u16string_view prefix) const {
   const auto find = [&](std::u16string_view className) {

@@ -18,11 +18,6 @@ bool Contains(const MapRect& box, MapPoint point) {
   return (point.x >= box.left) & (point.x <= box.right) & (point.y >= box.top) & (point.y <= box.bottom);
 }
 
-void Include(MapRect& box, const MapRect& other) {
-  box.Extend(other.left, other.top);
-  box.Extend(other.right, other.bottom);
-}
-
 }  // namespace
 
 void jRouteAhead::SetWidth(uint32_t metres) {
@@ -49,7 +44,7 @@ void jRouteAhead::Update(std::span<const jRouteRecord> route, uint32_t routeNumb
   const Piece& first = pieces_.front();
   carM_ = first.startM + (first.segment == car ? first.lengthM * fraction : 0);
   Extend(route, *carM_ + lookAheadM);
-  for (const Stretch& stretch : stretches_) Include(box_, stretch.box);
+  for (const Stretch& stretch : stretches_) box_.Extend(stretch.box);
 }
 
 void jRouteAhead::Clear(Segment start) {
@@ -90,10 +85,10 @@ void jRouteAhead::AddPiece(Segment segment, MapPoint from, MapPoint to) {
   const GroundOffset way = OffsetBetween(from, to, cosLat);
   const double lengthM = std::hypot(way.east, way.north);
   MapRect box = MapBoxAround(from, halfWidthM_, cosLat);
-  Include(box, MapBoxAround(to, halfWidthM_, cosLat));
+  box.Extend(MapBoxAround(to, halfWidthM_, cosLat));
   const size_t number = dropped_ + pieces_.size();
   if (stretches_.empty() || endM_ - stretches_.back().startM > kStretchM) stretches_.push_back({box, endM_, number, 0});
-  Include(stretches_.back().box, box);
+  stretches_.back().box.Extend(box);
   stretches_.back().end = number + 1;
   pieces_.push_back({box, segment, from, cosLat, way.east / lengthM, way.north / lengthM, lengthM, endM_});
   endM_ += lengthM;

@@ -22,10 +22,6 @@ T Load(const uint8_t* place) {
   return value;
 }
 
-bool Touches(const MapRect& a, const MapRect& b) {
-  return a.left <= b.right && a.right >= b.left && a.top <= b.bottom && a.bottom >= b.top;
-}
-
 MapRect BoundsOf(std::span<const PlanePoint> points) {
   MapRect bounds = kNoBounds;
   for (const PlanePoint& point : points) bounds.Extend(point.x, point.y);
@@ -39,7 +35,7 @@ bool IsShownAt(uint32_t from, uint32_t upTo, uint32_t level) {
 // Points count only inside the view, the others also on its edge.
 bool IsInView(const SheetObject& object, const MapRect& view) {
   const MapRect& rect = object.part.rect;
-  if (object.kind != SheetObjectKind::kPoint) return Touches(rect, view);
+  if (object.kind != SheetObjectKind::kPoint) return rect.Touches(view);
   return rect.left > view.left && rect.left < view.right && rect.top > view.top && rect.top < view.bottom;
 }
 
@@ -485,7 +481,7 @@ void SheetDecoderA::Group::Extend(const MapRect& by, const Levels& byLevels) {
 }
 
 bool SheetDecoderA::Group::IsIn(const SheetScan& scan) const {
-  return Touches(bounds, scan.view) && IsShownAt(levels.from, levels.upTo, scan.level);
+  return bounds.Touches(scan.view) && IsShownAt(levels.from, levels.upTo, scan.level);
 }
 
 uint32_t SheetDecoderA::ScannedCount() const {

@@ -95,11 +95,6 @@ int32_t TakeDegrees(std::string_view& rest) {
 
 int32_t Middle(uint32_t low, uint32_t high) { return std::midpoint(int32_t(low), int32_t(high)); }
 
-void Grow(MapRect& rect, const MapRect& by) {
-  rect.Extend(by.left, by.top);
-  rect.Extend(by.right, by.bottom);
-}
-
 }  // namespace
 
 class TextHeaderParser {
@@ -251,8 +246,8 @@ private:
     sheet.name = AddText(name);
 
     ChartLayer& layer = header_.layers_[header_.layers_.Count() - 1];
-    Grow(layer.rect, sheet.rect);
-    Grow(GroupFor(layer, group).rect, sheet.rect);
+    layer.rect.Extend(sheet.rect);
+    GroupFor(layer, group).rect.Extend(sheet.rect);
     header_.sheets_.Push(sheet);
     return !name.starts_with('@') || SetRoadSheet(name.substr(1), sheet.drawOrder);
   }

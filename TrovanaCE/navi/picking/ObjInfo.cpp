@@ -32,10 +32,6 @@ MapRect Around(PlanePoint point, double radius) {
           SaturateCast<int32_t>(point.x + radius), SaturateCast<int32_t>(point.y + radius)};
 }
 
-bool Touches(const MapRect& a, const MapRect& b) {
-  return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
-}
-
 void SetBounds(const MapRect& rect, PlaceInfoShort& place) {
   const GeoPoint a = MapToGeo({rect.left, rect.top}), b = MapToGeo({rect.right, rect.bottom});
   place.nw = {std::max(a.lat, b.lat), a.lon};
@@ -81,7 +77,7 @@ public:
     for (ChartCursor object; roads_.NextVisible(object);) {
       if (object->kind != SheetObjectKind::kLine || !object.ReadAttributes() || object.Class() != kLineClass) continue;
       for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
-        if (!Touches(object->part.rect, Around(centre_, std::sqrt(best)))) continue;
+        if (!object->part.rect.Touches(Around(centre_, std::sqrt(best)))) continue;
         for (SheetElement element; object.NextElement(element);) {
           for (const PlanePoint vertex : element.points) {
             const double dx = double(vertex.x) - centre_.x, dy = double(vertex.y) - centre_.y;

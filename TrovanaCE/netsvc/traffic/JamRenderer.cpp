@@ -19,10 +19,6 @@ constexpr uint32_t kNoScaleLimit = 100, kDamagedScale = 100'000'000;
 constexpr double kRouteOffsetMm = 0.45;  // This is one and a half times the width of the route's line.
 constexpr int kStraightBelowPixels = 5;  // Smaller elements are drawn without their bends.
 
-bool Intersect(const MapRect& a, const MapRect& b) {
-  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
 uint32_t NumberOf(const ChartCursor& object, uint16_t code) {
   const SheetAttribute* attribute = object.FindAttribute(code);
   return attribute ? attribute->Number() : 0;
@@ -77,10 +73,10 @@ void TrJamRenderer::Pass::DrawRoads() {
 void TrJamRenderer::Pass::DrawObject(ChartCursor& object) {
   std::optional<double> halfWidth;
   for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
-    if (!Intersect(object->part.rect, view_)) continue;
+    if (!object->part.rect.Overlaps(view_)) continue;
     for (SheetElement element; object.NextElementRect(element);) {
       const uint32_t number = element.geometry;
-      if (number == 0 || !Intersect(element.rect, view_) || !CollectSpeeds(number)) continue;
+      if (number == 0 || !element.rect.Overlaps(view_) || !CollectSpeeds(number)) continue;
       if (!halfWidth) halfWidth = HalfWidthOf(object);
       if (!halfWidth) return;
       if (!ReadCentreLine(number)) continue;

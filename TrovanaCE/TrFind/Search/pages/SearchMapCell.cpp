@@ -79,7 +79,7 @@ void SearchMapCell::DrawMarker(jGraphics& g) const {
   const auto radius = static_cast<int32_t>(view_->GetDevice()->MmToPixels(kMarkerRadiusMm));
   const MapRect& rect = GetContentRect();
   const MapRect reach = {rect.left - radius, rect.top - radius, rect.right + radius, rect.bottom + radius};
-  if (!RectContainsStrict(reach, at)) return;
+  if (!reach.HasInside(at)) return;
   g.FillRoundRectAlpha(SquareAround(at, radius), radius, kMarkerFill, kMarkerOpacity);
   for (const int32_t ring : {radius, radius - 1}) g.DrawRoundRect(SquareAround(at, ring), ring, kMarkerRing);
 }
@@ -94,7 +94,7 @@ bool SearchMapCell::OnPointerDown(ScreenPoint point) {
 
 void SearchMapCell::TrackPointer(ScreenPoint point) {
   if (!pressed_) return;
-  if (!RectContainsStrict(GetContentRect(), point)) return Drop(point);
+  if (!GetContentRect().HasInside(point)) return Drop(point);
   view_->Gestures().OnMouseMove(point);
   SetMoving(view_->Gestures().HasMoved());
 }

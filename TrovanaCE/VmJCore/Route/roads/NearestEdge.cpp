@@ -11,11 +11,6 @@
 
 namespace {
 
-// Touching from outside is no overlap.
-bool Overlap(const MapRect& a, const MapRect& b) {
-  return a.left < b.right && a.right > b.left && a.bottom > b.top && a.top < b.bottom;
-}
-
 // Roads have a mark from 1 to 3. The one that only road graphs look for goes before the one that all do.
 bool IsRoad(std::span<const SheetAttribute> attributes) {
   constexpr uint16_t kRoadMark = 1651, kGraphRoadMark = 1698;
@@ -31,11 +26,6 @@ bool IsRoad(std::span<const SheetAttribute> attributes) {
 MapRect BoxAround(PointD centre, double radius) {
   return {RoundCast<int32_t>(centre.x - radius), RoundCast<int32_t>(centre.y - radius),
           RoundCast<int32_t>(centre.x + radius), RoundCast<int32_t>(centre.y + radius)};
-}
-
-bool Contains(const MapRect& outer, const MapRect& inner) {
-  return outer.left <= inner.left && outer.top <= inner.top && outer.right >= inner.right &&
-         outer.bottom >= inner.bottom;
 }
 
 // Half a sheet beyond its edges: farther away the plane is no use.
@@ -129,11 +119,11 @@ void FindElementsIn(jRouteMapSource& source, const MapRect& rect, std::vector<ui
   if (!sheet || !sheet->SetView(rect)) return;
   ChartCursor object;
   while (sheet->NextVisible(object)) {
-    if (!Overlap(object->part.rect, rect) || !object.ReadAttributes() || !IsRoad(object.Attributes())) continue;
+    if (!object->part.rect.Overlaps(rect) || !object.ReadAttributes() || !IsRoad(object.Attributes())) continue;
     for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
       SheetElement element;
       while (object.NextElementRect(element)) {
-        if (Overlap(element.rect, rect)) elements.push_back(element.geometry);
+        if (element.rect.Overlaps(rect)) elements.push_back(element.geometry);
       }
     }
   }
@@ -184,7 +174,7 @@ bool FindNearestEdge(MapRouter& router, const NearestEdgeQuery& query, NearEdgeC
       search.TakeUsable(cache.Elements());
       if (search.UsableCount() > 2 && search.HasWithin(radius)) break;
       if (search.UsableCount() == 0 && pass > 1) cache.headingCounts = false;
-      const bool isLast = radius >= query.maxRadius || Contains(BoxAround(position, radius), extent);
+      const bool isLast = radius >= query.maxRadius || BoxAround(position, radius).Contains(extent);
       radius *= 3;
       if (isLast) break;
       radius = std::min(radius, query.maxRadius);
