@@ -59,7 +59,7 @@ void AppDriving::InitPanels() {
 }
 
 void AppDriving::UpdatePanelIcons() {
-  if (View()) View()->Panels().UpdateSharedIcons(true);
+  if (View()) View()->Panels().UpdateSharedIcons();
 }
 
 void AppDriving::RefreshMapScreen() {

@@ -49,7 +49,6 @@ void AppScreens::ShowScreen(TrDialog* owner, std::u16string_view name) {
 void AppScreens::ReloadAtlas(bool freePixels) {
   GetImageContainer().Flush(freePixels);
   ReleaseScrollBuffer();
-  TrPanel::RefreshAllPanels();
   TrPanel::SetAllPanelsLoaded(false);
   UpdatePanelIcons();
   GetSkinResources().ReleaseDocuments();

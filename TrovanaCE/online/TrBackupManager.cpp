@@ -31,7 +31,6 @@ bool TakeQuickMenu(ByteSpan data) {
   GetQuickMenuActions().clear();
   EmptyQuickMenuSlots();
   LoadQuickMenu();
-  TrSkinDialog::InvalidateLooks();
   return true;
 }
 

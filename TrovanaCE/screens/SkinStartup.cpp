@@ -102,12 +102,9 @@ bool InitSkin(uint32_t language) {
   return true;
 }
 
-// Flushing the image cache also drops the images that the panels have composed, so they must compose them again.
 void ForgetLooks() {
   GetImageContainer().Flush();
   LoadItemLists();
-  TrSkinDialog::InvalidateLooks();
-  TrPanel::RefreshAllPanels();
 }
 
 void ReloadPalette() {

@@ -122,7 +122,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                  {"empty.bmp", "BM"}});
   if (!skin.Add(WriteDocument({data, size}))) return 0;
   LoadItemLists();
-  GetSkinResources().LoadMenuProps(u"a");
+  TrResources::MenuTexts texts;
+  GetSkinResources().LoadMenuProps(u"a", texts);
+  const TrResources::ShownMenu shown(texts);
   skin.Show(u"a");
   KeyMap keys;
   keys.SetKeyChars(u"a", u"ab", true);

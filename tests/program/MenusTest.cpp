@@ -271,7 +271,7 @@ TEST(QuickMenuPanel, WorksWithKeysAlone) {
   };
   story.Press(kKeyEscape);
   ASSERT_LT(story.Picture().SharedWith(map), 0.3);
-  click(u"showpanel_QuickMenu");
+  click(u"icon2_invoke");  // The second tile. What it does is only known while the panel paints or handles input.
   ASSERT_TRUE(IsQuickPanelShown());
   click(u"quick7");
   EXPECT_FALSE(GetApp().IsSoundOn());

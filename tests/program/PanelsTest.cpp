@@ -68,7 +68,7 @@ struct Panels : testing::Test {
   ScreenPicture FreshPicture() {
     story.Do([] {
       TrKeyboardHost::ForgetLayouts();
-      TrPanel::RefreshAllPanels();
+      GetImageContainer().Flush();
     });
     return PanelPicture();
   }

@@ -121,7 +121,9 @@ void CheckElement(const XmlTree& tree, int32_t node, Faults& faults) {
 }
 
 void CheckDocuments(Faults& faults) {
-  GetSkinResources().LoadMenuProps(u"mainscreens");  // Any menu publishes the keys of all items.
+  TrResources::MenuTexts texts;
+  GetSkinResources().LoadMenuProps(u"mainscreens", texts);  // Any menu has the keys of all items.
+  const TrResources::ShownMenu shown(texts);
   const std::shared_ptr<XmlDoc> menus = GetSkinResources().FindNode(u"menu", u"marker");
   CheckElement(menus->Tree(), menus->Tree().Root(), faults);
   GetSkinResources().ForEachNodeOfType(

@@ -225,6 +225,7 @@ void ImageContainer::AddMaskEntry(std::u16string_view key, std::string_view entr
 
 void ImageContainer::Flush(bool force) {
   ++changeCount_;
+  ++flushCount_;
   images_.clear();
   if (force || lowMemory_ || (!arenas_.empty() && arenas_.back()->GetChunkSize() < ArenaSize())) arenas_.clear();
 }

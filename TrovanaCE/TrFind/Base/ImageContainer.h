@@ -60,6 +60,8 @@ public:
   uint32_t GetReadCount() const { return readCount_; }
   // While this count and that of the skin's texts stay the same, every name gives the image that it gave before.
   uint32_t GetChangeCount() const { return changeCount_; }
+  // While this count stays the same, the images that the program made are still there.
+  uint32_t GetFlushCount() const { return flushCount_; }
 
 private:
   struct IndexEntry {
@@ -82,6 +84,7 @@ private:
   bool lowMemory_;
   uint32_t readCount_ = 0;
   uint32_t changeCount_ = 0;
+  uint32_t flushCount_ = 0;
   std::u16string key_;  // The key of the current lookup is a member so that its buffer is reused.
 };
 

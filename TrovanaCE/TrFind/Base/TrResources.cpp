@@ -33,10 +33,17 @@ TrResources::Resolved TrResources::Resolve(std::u16string_view key, uint32_t lan
   std::u16string_view name = key.substr(1);
   auto table = stringTables_.find(language != 0 ? language : currentLanguage_);
   if (table == stringTables_.end()) table = stringTables_.find(0);
-  for (int step = 0; table != stringTables_.end() && step < kMaxAliases; ++step) {
-    const auto entry = table->second.find(name);
-    if (entry == table->second.end()) break;
-    const std::u16string_view text = entry->second;
+  const auto find = [&]() -> const std::u16string* {
+    for (const StringTable* texts : {menu_, table != stringTables_.end() ? &table->second : nullptr}) {
+      const auto entry = texts ? texts->find(name) : StringTable::const_iterator();
+      if (texts && entry != texts->end()) return &entry->second;
+    }
+    return nullptr;
+  };
+  for (int step = 0; step < kMaxAliases; ++step) {
+    const std::u16string* entry = find();
+    if (!entry) break;
+    const std::u16string_view text = *entry;
     if (text.empty()) return {Resolved::kEmpty, name};
     if (text[0] != u'@') return {Resolved::kText, WithoutMark(text)};
     if (WStringICmp(text.substr(1), name) == 0) break;
@@ -61,13 +68,18 @@ std::u16string TrResources::LocalizeString(std::u16string_view key, TextFallback
 
 void TrResources::SetString(std::u16string_view key, std::u16string_view text) {
   for (auto& [language, table] : stringTables_) {
-    auto entry = table.find(key);
-    if (entry != table.end() && entry->second == text) continue;
-    if (entry == table.end()) entry = table.emplace(key, u"").first;
+    if (!Put(table, key, text)) continue;
     ++changeCount_;
-    // The text may be a view of the entry that it replaces, and the next table needs it too.
-    text = entry->second.assign(text);
+    text = table.find(key)->second;  // It may have been a view of the entry that it has replaced.
   }
+}
+
+bool TrResources::Put(StringTable& table, std::u16string_view key, std::u16string_view text) {
+  auto entry = table.find(key);
+  if (entry != table.end() && entry->second == text) return false;
+  if (entry == table.end()) entry = table.emplace(key, u"").first;
+  entry->second = text;
+  return true;
 }
 
 std::u16string TrResources::FormatPathTitle(std::u16string_view parentTitle, std::u16string_view key) const {
@@ -90,15 +102,19 @@ void TrResources::LoadStringTable(const XmlDoc& document) {
 
 // ---- Menus
 
-bool TrResources::LoadMenuProps(std::u16string_view name) {
+bool TrResources::LoadMenuProps(std::u16string_view name, MenuTexts& texts) {
   const std::shared_ptr<XmlDoc> document = OpenNode(u"menu", name);
   if (!document) return false;
   const XmlElement menu(document->Tree(), document->Current());
   const std::u16string palette = Localize(u"@curpalette");
 
-  for (const std::u16string_view key : kResetProps) SetString(key, {});
-  if (document->Find(u"props")) {
-    for (const auto& [key, text] : document->Attributes()) SetString(key, text);
+  // A text that is the same again must not count as a change, so each is written once.
+  const bool hasProps = document->Find(u"props");
+  for (const std::u16string_view key : kResetProps) {
+    changeCount_ += Put(texts, key, hasProps ? document->GetAttr(key) : std::u16string_view());
+  }
+  if (hasProps) {
+    for (const auto& [key, text] : document->Attributes()) changeCount_ += Put(texts, key, text);
   }
 
   const XmlElement list = menu.Child(u"items");
@@ -107,7 +123,7 @@ bool TrResources::LoadMenuProps(std::u16string_view name) {
   for (size_t i = 0; !items.empty() && i < kMaxMenuItems; ++i) {
     // Reading through the document also gives the attributes that were set on an item at run time.
     document->SetPos(i < items.size() ? items[i].Node() : XmlTree::kNone);
-    PublishMenuItem(i + 1, *document, palette);
+    ReadMenuItem(i + 1, *document, palette, texts);
   }
   return true;
 }
@@ -120,19 +136,25 @@ bool TrResources::HasMenuTexts(std::u16string_view name) {
   return document->Find(u"props") && std::ranges::any_of(document->Attributes(), isText);
 }
 
-void TrResources::PublishMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette) {
+void TrResources::ReadMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette, MenuTexts& texts) {
   const auto imageName = [&](std::u16string_view attribute) {
     std::u16string image = Localize(item.GetAttr(attribute));
     if (item.Current() != XmlTree::kNone && image.find(u':') == image.npos) image.insert(0, u":").insert(0, palette);
     return image;
   };
   const std::u16string prefix = FormatWide(u"icon%d_", position);
-  SetString(prefix + u"image", imageName(u"image"));
-  SetString(prefix + u"invoke", item.GetAttr(u"name"));
-  SetString(prefix + u"text", item.GetAttr(u"tip"));
-  SetString(prefix + u"status", imageName(u"status"));
-  SetString(prefix + u"info", item.GetAttr(u"info"));
+  const auto put = [&](std::u16string_view part, std::u16string_view text) {
+    changeCount_ += Put(texts, prefix + std::u16string(part), text);
+  };
+  put(u"image", imageName(u"image"));
+  put(u"invoke", item.GetAttr(u"name"));
+  put(u"text", item.GetAttr(u"tip"));
+  put(u"status", imageName(u"status"));
+  put(u"info", item.GetAttr(u"info"));
 }
+
+TrResources::ShownMenu::ShownMenu(const MenuTexts& texts) : before_(std::exchange(GetSkinResources().menu_, &texts)) {}
+TrResources::ShownMenu::~ShownMenu() { GetSkinResources().menu_ = before_; }
 
 // ---- Documents
 

@@ -37,6 +37,11 @@ inline std::u16string Words(std::u16string_view text) { return kWordsMark + std:
 using TextFallback = std::optional<std::u16string_view>;
 
 class TrResources {
+  struct KeyHash : std::hash<std::u16string_view> {
+    using is_transparent = void;
+  };
+  using StringTable = std::unordered_map<std::u16string, std::u16string, KeyHash, std::equal_to<>>;
+
 public:
   static constexpr size_t kMaxMenuItems = 32;
 
@@ -60,9 +65,23 @@ public:
   // While this count stays the same, every key gives the text that it gave before.
   uint32_t GetChangeCount() const { return changeCount_; }
 
-  // Publishes the menu's properties ("layout", "title"...) and its items ("icon1_text", "icon1_invoke"...). False when
-  // the menu is unknown, or when it has no "items" element; in that case its properties are published all the same.
-  bool LoadMenuProps(std::u16string_view menu);
+  // The texts of one menu: its properties ("layout", "title"...) and its items ("icon1_text", "icon1_invoke"...). The
+  // screen that shows the menu keeps them.
+  using MenuTexts = StringTable;
+  // Fills them in. False when the menu is unknown, or when it has no "items" element; in that case its properties are
+  // there all the same, and the items stay.
+  bool LoadMenuProps(std::u16string_view menu, MenuTexts& texts);
+  // While one of these lives, look-ups find this menu's texts before all others.
+  class ShownMenu {
+  public:
+    explicit ShownMenu(const MenuTexts& texts);
+    ~ShownMenu();
+    ShownMenu(const ShownMenu&) = delete;
+    ShownMenu& operator=(const ShownMenu&) = delete;
+
+  private:
+    const MenuTexts* const before_;
+  };
   // False for a menu that only names its layout and its rectangle, so that it publishes nothing for cells to show.
   bool HasMenuTexts(std::u16string_view menu);
 
@@ -99,10 +118,6 @@ public:
 private:
   template <class Value>
   using ByName = std::map<std::u16string, Value, std::less<>>;
-  struct KeyHash : std::hash<std::u16string_view> {
-    using is_transparent = void;
-  };
-  using StringTable = std::unordered_map<std::u16string, std::u16string, KeyHash, std::equal_to<>>;
   struct Node {
     std::shared_ptr<XmlDoc> document;
     int32_t element = -1;
@@ -115,9 +130,12 @@ private:
   Resolved Resolve(std::u16string_view key, uint32_t language) const;
   const Node* FindRegistered(std::u16string_view type, std::u16string_view name);
   const LanguageRecord* FindLanguageRecord(uint32_t language) const;
-  void PublishMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette);
+  // True when the text is a new one.
+  static bool Put(StringTable& table, std::u16string_view key, std::u16string_view text);
+  void ReadMenuItem(size_t position, const XmlDoc& item, std::u16string_view palette, MenuTexts& texts);
 
   std::map<uint32_t, StringTable> stringTables_;
+  const MenuTexts* menu_ = nullptr;  // of the screen that paints, or handles input
   uint32_t currentLanguage_ = 0;
   uint32_t changeCount_ = 0;
   std::vector<std::shared_ptr<XmlDoc>> documents_;

@@ -98,7 +98,7 @@ void TrMessageBox::PublishTexts() {
 
 void TrMessageBox::SetText(std::u16string_view text) {
   text_ = text;
-  RefreshTexts();
+  PublishTexts();
 }
 
 void TrMessageBox::OnTimer(uint32_t id) {

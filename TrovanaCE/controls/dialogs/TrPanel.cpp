@@ -37,16 +37,13 @@ bool TrPanel::Load() {
 bool TrPanel::Refresh() {
   if (!Load()) return false;
   Activate();
-  if (hasMenuTexts_) PublishMenu(GetScreenName());  // Its items show settings, which may have changed.
-  const uint32_t changes = GetSkinResources().GetChangeCount();
-  if (std::exchange(textChanges_, changes) != changes) RefreshCells();
+  const TrResources::ShownMenu shown(Texts());
+  if (hasMenuTexts_) ReadMenu(GetScreenName());  // Its items show settings, which may have changed.
+  CatchUp();
   return true;
 }
 
-void TrPanel::Unload() {
-  Reset();
-  loaded_ = false;
-}
+void TrPanel::Unload() { loaded_ = false; }
 
 void TrPanel::OnSize(int, int) { loaded_ = false; }
 
@@ -54,7 +51,7 @@ void TrPanel::OnSize(int, int) { loaded_ = false; }
 
 void TrPanel::DrawOn(jGraphics& graphics) {
   if (!GetKeyboard() || !Load()) return;
-  if (hasMenuTexts_) ReclaimTexts();
+  const TrResources::ShownMenu shown(Texts());
   SetFont(graphics, u"NONAME", {}, 10);
   GetKeyboard()->Paint(GetRect(), graphics);
 }
@@ -65,7 +62,7 @@ void TrPanel::DrawInto(jGraphics& target) {
   MapRect area = GetKeyboard()->GetUpdateRect();
   area.Intersect(GetScreenRect());
   if (area.IsEmpty()) return;
-  ReclaimTexts();
+  const TrResources::ShownMenu shown(Texts());
   PrepareSurface(*surface, area);
   surface->SetClip(area);
   GetKeyboard()->Paint(area, *surface);
@@ -77,16 +74,21 @@ void TrPanel::DrawInto(jGraphics& target) {
 
 bool TrPanel::PanelPointerDown(ScreenPoint point) {
   if (!loaded_) return false;
-  ReclaimTexts();
+  const TrResources::ShownMenu shown(Texts());
   const auto keyboard = GetKeyboard();
   return keyboard && keyboard->OnMouseDown(point) == ControlAnswer::kUsed;
 }
 
 bool TrPanel::PanelPointerUp(ScreenPoint point) {
   if (!loaded_) return false;
-  ReclaimTexts();
+  const TrResources::ShownMenu shown(Texts());
   const auto keyboard = GetKeyboard();
   return keyboard && keyboard->OnMouseUp(point) == ControlAnswer::kUsed;
+}
+
+void TrPanel::OnKeyDown(int key) {
+  const TrResources::ShownMenu shown(Texts());
+  TrSkinDialog::OnKeyDown(key);
 }
 
 bool TrPanel::PanelPointerQuery(ScreenPoint point) {
@@ -125,10 +127,6 @@ bool TrPanel::RunAction(std::u16string action) {
 // All panels at once
 
 const std::vector<TrPanel*>& TrPanel::GetAllPanels() { return panels; }
-
-void TrPanel::RefreshAllPanels() {
-  for (TrPanel* panel : panels) panel->ResetContent();
-}
 
 void TrPanel::SetAllPanelsLoaded(bool loaded) {
   for (TrPanel* panel : panels) panel->loaded_ = loaded;

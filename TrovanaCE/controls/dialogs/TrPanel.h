@@ -2,8 +2,7 @@
 // pointer to. A panel loads its menu when it is first refreshed, and again after the skin, the screen's size or another
 // screen has come between.
 //
-// Several panels lie over every frame, but the texts of menus are global. So only a panel whose menu has texts of its own
-// publishes them for each frame, and the cells read again only when some text of the skin has changed. Core thread only.
+// Several panels lie over every frame. Their cells read again only when some text of the skin has changed. Core thread only.
 #pragma once
 
 #include <optional>
@@ -20,7 +19,6 @@ public:
   virtual bool Load();     // Returns false when the skin has no layout for the panel.
   virtual bool Refresh();  // Loads the panel, and brings its cells up to date.
   virtual void Unload();
-  virtual void ResetContent() { Reset(); }
   bool IsLoaded() const { return loaded_; }
   void SetImagePrefix(std::u16string_view prefix) { imagePrefix_ = prefix; }
   const std::u16string& GetImagePrefix() const { return imagePrefix_; }
@@ -39,14 +37,12 @@ public:
 
   // ---- All panels at once
   static const std::vector<TrPanel*>& GetAllPanels();  // The oldest comes first.
-  static void RefreshAllPanels();                      // Calls ResetContent on each panel.
   static void SetAllPanelsLoaded(bool loaded);
   static void SetAllPanelsRect(const MapRect& rect);
 
 protected:
-  // A panel forgets here what it has published, so that its next refresh publishes everything.
-  virtual void Reset() {}
   void OnSize(int width, int height) override;
+  void OnKeyDown(int key) override;
   bool OnActionPressed(std::u16string_view name) override;  // Runs the action whose name has the suffix "_MD".
 
 private:
@@ -54,7 +50,6 @@ private:
 
   bool loaded_ = false;
   bool hasMenuTexts_ = false;
-  std::optional<uint32_t> textChanges_;  // The skin's count when the cells last read their texts.
   std::u16string imagePrefix_;
 };
 

@@ -15,8 +15,6 @@
 namespace {
 
 std::vector<TrSkinDialog*> openScreens;
-// This is the screen whose menu was last published in the skin's global texts.
-const TrSkinDialog* publisher = nullptr;
 
 bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
 
@@ -33,10 +31,7 @@ std::u16string ResolveAction(std::u16string_view action) {
 TrSkinDialog::TrSkinDialog(TrDialog* owner, std::u16string_view screenName, int mode)
     : TrSkinScreenBase(owner, screenName), mode_(mode) {}
 
-TrSkinDialog::~TrSkinDialog() {
-  SetOpen(false);
-  if (publisher == this) publisher = nullptr;
-}
+TrSkinDialog::~TrSkinDialog() { SetOpen(false); }
 
 // Running
 
@@ -49,13 +44,12 @@ void TrSkinDialog::SetOpen(bool open) {
 
 DialogResult TrSkinDialog::DoModal() {
   const MapSleep sleep;
+  const TrResources::ShownMenu shown(texts_);
   SetOpen(true);
   SetRect(GetScreenRect());
   TrPanel::SetAllPanelsLoaded(false);
   const DialogResult result = TrSkinScreenBase::DoModal();
   SetOpen(false);
-  // The handler that opened this screen goes on, and may read its own menu's texts before anything is painted.
-  if (!openScreens.empty()) openScreens.back()->ReclaimTexts();
   return mode_ == 0 && IsGoAction(GetAction()) ? kDialogGo : result;
 }
 
@@ -72,42 +66,35 @@ void TrSkinDialog::OnSize(int width, int height) {
 
 void TrSkinDialog::OnPaint() {
   if (IsLayoutForgotten()) OnSize(GetClientRect().right, GetClientRect().bottom);
-  ReclaimTexts();
+  const TrResources::ShownMenu shown(texts_);
+  if (textChanges_ != GetSkinResources().GetChangeCount()) ReadMenu(GetScreenName());
+  CatchUp();
   TrSkinScreenBase::OnPaint();
 }
 
 // The menu and its texts
 
-bool TrSkinDialog::PublishMenu(std::u16string_view menuName) {
+bool TrSkinDialog::ReadMenu(std::u16string_view menuName) {
   TrResources& skin = GetSkinResources();
-  publisher = this;
   if (settings_) ShowSettingsOnItems(*settings_);
   // A menu without items still has its properties.
-  if (!skin.LoadMenuProps(menuName) && !skin.FindNode(u"menu", menuName)) return false;
+  if (!skin.LoadMenuProps(menuName, texts_) && !skin.FindNode(u"menu", menuName)) return false;
   PublishTexts();
   return true;
 }
 
 bool TrSkinDialog::LoadKeyboardLayout(std::u16string_view menuName) {
-  return PublishMenu(menuName) && BindKeyboard(GetLayoutVariantName(Localize(u"@layout", u"")));
+  const TrResources::ShownMenu shown(texts_);
+  return ReadMenu(menuName) && BindKeyboard(GetLayoutVariantName(Localize(u"@layout", u"")));
 }
 
-bool TrSkinDialog::ReclaimTexts() {
-  if (publisher == this) return false;
-  PublishMenu(GetScreenName());
-  RefreshCells();
-  return true;
+void TrSkinDialog::CatchUp() {
+  const uint32_t changes = GetSkinResources().GetChangeCount();
+  if (std::exchange(textChanges_, changes) != changes) RefreshCells();
 }
-
-void TrSkinDialog::RefreshTexts() {
-  if (ReclaimTexts()) return;
-  PublishTexts();
-  RefreshCells();
-}
-
-void TrSkinDialog::InvalidateLooks() { publisher = nullptr; }
 
 void TrSkinDialog::ApplyMenuRect() {
+  const TrResources::ShownMenu shown(texts_);
   const std::u16string text = Localize(u"@rect", u"");
   MapRect rect;
   ScanEngineW(text, u"%i,%i,%i,%i", &rect.left, &rect.top, &rect.right, &rect.bottom);
@@ -122,7 +109,7 @@ void TrSkinDialog::SwitchMenu(std::u16string_view name) {
   SetScreenName(name);
   if (LoadKeyboardLayout(GetScreenName())) return PushMenuHistory(History(), previous);
   SetScreenName(previous);
-  PublishMenu(previous);
+  ReadMenu(previous);
 }
 
 // Actions

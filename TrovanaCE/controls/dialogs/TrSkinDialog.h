@@ -4,7 +4,7 @@
 //   class CaptionDlg : public TrSkinDialog {
 //   public:
 //     explicit CaptionDlg(TrDialog* owner) : TrSkinDialog(owner, u"CaptionDlg") {
-//       SetActionHandler(u"next", [this] { ++page_, RefreshTexts(); });
+//       SetActionHandler(u"next", [this] { ++page_, PublishTexts(); });
 //     }
 //   private:
 //     void PublishTexts() override { GetSkinResources().SetString(u"CaptionDlg_text", pages_[page_]); }
@@ -15,10 +15,11 @@
 // screen stays; a menu's name switches to that menu; "NextPage", "PrevPage", "closedlg"; the action's handler. Whatever
 // is left ends the screen with kDialogOk, and the caller reads it with GetAction.
 //
-// The texts of a menu are global, and another screen or language replaces them. The screen sees to that by itself: it
-// publishes them again before it paints, and calls OnSize when the skin has been reloaded under it. Core thread only.
+// A screen keeps the texts of its menu, and reads them again when some text of the skin has changed. It calls OnSize when
+// the skin has been reloaded under it. Core thread only.
 #pragma once
 
+#include "TrFind/Base/TrResources.h"
 #include "controls/dialogs/TrSkinScreenBase.h"
 
 class SettingsList;
@@ -40,8 +41,6 @@ public:
 
   // The skin screens that are running, the innermost last. While there is one, the map is covered.
   static const std::vector<TrSkinDialog*>& GetOpenScreens();
-  // Makes every screen read its texts, images and colours again before it next paints.
-  static void InvalidateLooks();
 
 protected:
   bool OnInit() override;                       // binds the menu's layout
@@ -49,16 +48,15 @@ protected:
   void OnPaint() override;
   void SwitchMenu(std::u16string_view name) override;
 
-  // A screen sets the texts that its layout shows here. It is called each time that the menu's own have been published.
+  // A screen sets the texts that its layout shows here. It is called each time that the menu's own have been read.
   virtual void PublishTexts() {}
-  // For a screen whose texts have changed: publishes them, and the cells read them at the next paint.
-  void RefreshTexts();
-  // Makes the global menu texts those of this menu. False when the skin lacks it.
-  bool PublishMenu(std::u16string_view menuName);
-  // Publishes the menu and binds the layout that it names. False when the skin lacks either.
+  // Reads the menu's texts. False when the skin lacks it.
+  bool ReadMenu(std::u16string_view menuName);
+  // Reads the menu and binds the layout that it names. False when the skin lacks either.
   bool LoadKeyboardLayout(std::u16string_view menuName);
-  // Makes the global menu texts this screen's again, if another has published since.
-  bool ReclaimTexts();      // true when it had to
+  // The cells read their texts again when some text of the skin has changed since.
+  void CatchUp();
+  const TrResources::MenuTexts& Texts() const { return texts_; }
   void ApplyMenuRect();     // for screens without a loop: takes the rectangle that the menu gives as "rect"
   void SetOpen(bool open);  // puts it among the open screens, or takes it out
 
@@ -69,6 +67,8 @@ private:
 
   const int mode_;
   const SettingsList* settings_ = nullptr;
+  TrResources::MenuTexts texts_;
+  std::optional<uint32_t> textChanges_;  // The skin's count when the cells last read them.
 };
 
 bool IsGoAction(std::u16string_view action);

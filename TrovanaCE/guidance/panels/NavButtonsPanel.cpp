@@ -97,8 +97,3 @@ void NavButtonsPanel::Update(bool pointMenuOpen) {
   mainIcon_.Set(MainIcon(app, pointMenuOpen));
   mainIcon_.Publish(GetImagePrefix());
 }
-
-void NavButtonsPanel::Reset() {
-  for (PanelImage& icon : icons_) icon.Invalidate();
-  mainIcon_.Invalidate();
-}

@@ -14,8 +14,6 @@ public:
   void Update(bool pointMenuOpen);
 
 private:
-  void Reset() override;
-
   std::vector<PanelImage> icons_;  // There is one for each row of the table of buttons.
   PanelImage mainIcon_{u"navPanel_mf_image"};
 };

@@ -78,15 +78,11 @@ void NavDrivePanel::SetStatus(const DeviceStatus& status, bool northUp, bool sho
   icons_.Update(status);
 }
 
-template <class Visit>
-void NavDrivePanel::ForEachImage(Visit visit) {
-  for (PanelImage* image : {&first_.image, &second_.image, &routeAuto_, &northUp_, &pointFlag_}) visit(*image);
-  for (PanelImage& lane : lanes_) visit(lane);
-  visit(icons_);
-}
-
 void NavDrivePanel::Publish() {
-  ForEachImage([this](auto& image) { image.Publish(GetImagePrefix()); });
+  const std::u16string& prefix = GetImagePrefix();
+  for (PanelImage* image : {&first_.image, &second_.image, &routeAuto_, &northUp_, &pointFlag_}) image->Publish(prefix);
+  for (PanelImage& lane : lanes_) lane.Publish(prefix);
+  icons_.Publish(prefix);
   PublishTripTexts(trip_);
   PublishDistance(u"navPanel_txt_dist2m1", u"navPanel_txt_dist2m1_dim", first_.distanceM);
   PublishDistance(u"navPanel_txt_dist2m2", u"navPanel_txt_dist2m2_dim", second_.isEmpty ? -1 : second_.distanceM);
@@ -95,8 +91,4 @@ void NavDrivePanel::Publish() {
   skin.SetString(u"navPanel_txt_curstreet", currentStreet_);
   skin.SetString(u"navPanel_txt_nextstreet", nextStreet_);
   skin.SetString(u"navPanel_txt_info", gpsMessage_);
-}
-
-void NavDrivePanel::Reset() {
-  ForEachImage([](auto& image) { image.Invalidate(); });
 }

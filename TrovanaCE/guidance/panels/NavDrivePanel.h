@@ -50,9 +50,6 @@ private:
   };
 
   void SetLaneLayers(std::span<const ImageLayers> lanes);
-  void Reset() override;
-  template <class Visit>
-  void ForEachImage(Visit visit);
 
   Maneuver first_ = {&FirstManeuverLayers, u"navPanel_m1_bg", PanelImage(u"navPanel_m1")};
   Maneuver second_ = {&SecondManeuverLayers, u"navPanel_m2_bg", PanelImage(u"navPanel_m2")};

@@ -18,9 +18,7 @@ public:
   bool Refresh() override;
 
 private:
-  void Reset() override { published_ = false; }
-
   const jBitmap* picture_ = nullptr;
   bool open_ = false;
-  bool published_ = false;
+  std::optional<uint32_t> flushes_;  // The skin's count when the picture was published.
 };

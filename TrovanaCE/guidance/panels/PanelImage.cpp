@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "TrFind/Base/ImageContainer.h"
 #include "TrUtils/text/Format.h"
 #include "controls/dialogs/TrPanel.h"
 
@@ -22,7 +23,7 @@ void PanelImage::Set(std::u16string_view base, std::span<const std::u16string> l
   base_ = base;
   layers_.assign(layers.begin(), layers.end());
   allowFlips_ = allowFlips;
-  changed_ = true;
+  flushes_.reset();
 }
 
 void PanelImage::SetNumbered(std::u16string_view stem, int number) {
@@ -33,7 +34,8 @@ void PanelImage::SetNumbered(std::u16string_view stem, int number) {
 }
 
 void PanelImage::Publish(std::u16string_view prefix) {
-  if (!std::exchange(changed_, false)) return;
+  const uint32_t flushes = GetImageContainer().GetFlushCount();
+  if (std::exchange(flushes_, flushes) == flushes) return;
   ImageLayers layers;
   for (const std::u16string& layer : layers_) layers.push_back(WithPrefix(prefix, layer));
   SetPanelImage(WithPrefix(prefix, key_), WithPrefix(prefix, base_), layers, allowFlips_);

@@ -1,6 +1,7 @@
 // A picture of a panel that is composed again only when its parts have changed. Core thread only.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -20,13 +21,11 @@ public:
   void SetNumbered(std::u16string_view stem, int number);
   // Composes the picture unless the skin has it already. The prefix goes before the key and every name.
   void Publish(std::u16string_view prefix);
-  // Makes the next Publish compose the picture again, after the skin has dropped its images.
-  void Invalidate() { changed_ = true; }
 
 private:
   std::u16string key_;
   std::u16string base_;
   ImageLayers layers_;
   bool allowFlips_ = false;
-  bool changed_ = true;
+  std::optional<uint32_t> flushes_;  // The skin's count when the picture was composed; unset when it has changed since.
 };

@@ -46,10 +46,6 @@ void StatusIcons::Publish(std::u16string_view prefix) {
   for (PanelImage& icon : icons_) icon.Publish(prefix);
 }
 
-void StatusIcons::Invalidate() {
-  for (PanelImage& icon : icons_) icon.Invalidate();
-}
-
 DistanceText FormatDistance(int metres) {
   if (metres < 0) return {};
   if (metres < 1000) return {FormatWide(u"%d", metres), u"@navPanel_txt_M"};

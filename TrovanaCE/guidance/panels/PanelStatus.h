@@ -21,7 +21,6 @@ class StatusIcons {
 public:
   void Update(const DeviceStatus& status);
   void Publish(std::u16string_view prefix);
-  void Invalidate();
 
 private:
   enum { kJams, kGps, kRouteType, kBattery, kPhone };

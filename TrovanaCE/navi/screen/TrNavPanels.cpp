@@ -65,7 +65,7 @@ void TrNavPanels::Draw(MapOutputDevice& device) {
   const TrApp& app = GetApp();
   if (app.IsMapCovered() || !app.IsMenusLoaded()) return;
   PublishCarMenu();
-  UpdateSharedIcons(false);
+  UpdateSharedIcons();
   screen_.ButtonsPanel().Update(screen_.IsPointMenuOpen() || screen_.IsTapMarkerShown());
   screen_.DrivePanel().SetStatus(DeviceStatus::Current(), !app.IsRotated(), app.IsShowDateTime());
   screen_.DrivePanel().Publish();
@@ -89,13 +89,10 @@ void TrNavPanels::TakeMapRect() {
 
 void TrNavPanels::OnResize() {
   mapRect_ = {};
-  sharedIcons_.Invalidate();
-  TrPanel::RefreshAllPanels();
   TrPanel::SetAllPanelsLoaded(false);
 }
 
-void TrNavPanels::UpdateSharedIcons(bool force) {
-  if (force) sharedIcons_.Invalidate();
+void TrNavPanels::UpdateSharedIcons() {
   sharedIcons_.Update(DeviceStatus::Current());
   sharedIcons_.Publish(u"pan_");
 }

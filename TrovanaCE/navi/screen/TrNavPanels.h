@@ -21,7 +21,7 @@ public:
   // The screen has another size: every panel loads its layout and its images again.
   void OnResize();
   // Publishes the status icons that menus and any panel may show; `force` composes them again.
-  void UpdateSharedIcons(bool force);
+  void UpdateSharedIcons();
 
   // Returns the part of the screen that the last frame's panels left for the map. It is empty when the map has all of
   // it.

@@ -140,7 +140,7 @@ bool NewsDlg::OnAction(std::u16string_view action) {
   if (action == kNext) ++news_.current;
   if (action != kNext || news_.GetCurrentText().empty()) return TrSkinDialog::OnAction(action);
   ShowNewsEntry(news_);
-  RefreshTexts();
+  PublishTexts();
   Paint();
   return true;
 }

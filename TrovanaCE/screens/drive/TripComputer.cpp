@@ -89,5 +89,4 @@ void TripComputer::Fill() const {
     publish(2, FormatWide(u"%.1lf", counter->timeSec == 0 ? 0.0 : counter->distanceM / counter->timeSec * 3.6));
     publish(3, FormatWide(u"%.1lf(%.0lf)", counter->fuelLitres, counter->fuelLitres * fuel.price));
   }
-  TrSkinDialog::InvalidateLooks();
 }

@@ -70,7 +70,9 @@ TEST_F(Resources, LanguagesAndDocumentsComeBackAfterTheyWereReleased) {
   EXPECT_EQ(resources.GetLanguageShortName(1), u"en");
 
   resources.ReleaseDocuments();
-  resources.LoadMenuProps(u"main");
+  TrResources::MenuTexts texts;
+  const TrResources::ShownMenu menu(texts);
+  resources.LoadMenuProps(u"main", texts);
   EXPECT_EQ(Localize(u"@title"), u"ru") << "The later document wins.";
 }
 
@@ -87,16 +89,18 @@ TEST_F(Resources, AMenuReplacesTheTextsOfTheMenuBefore) {
     for (const auto key : keys) texts.append(resources.PeekPublished(key)).append(u"|");
     return texts;
   };
-  ASSERT_TRUE(resources.LoadMenuProps(u"two"));
+  TrResources::MenuTexts texts;
+  const TrResources::ShownMenu menu(texts);
+  ASSERT_TRUE(resources.LoadMenuProps(u"two", texts));
   EXPECT_EQ(shown({u"@zoom", u"@icon1_text", u"@icon1_image", u"@icon2_image", u"@icon2_invoke", u"@icon32_text"}),
             u"3|Text|day_2x:x|general:y|b||");
   const std::shared_ptr<XmlDoc> one = resources.OpenNode(u"menu", u"one");
   ASSERT_TRUE(one->Find(u"items\\item"));
   one->SetAttr(u"tip", u"Set");
-  ASSERT_TRUE(resources.LoadMenuProps(u"one"));
+  ASSERT_TRUE(resources.LoadMenuProps(u"one", texts));
   EXPECT_EQ(shown({u"@title", u"@nextmenu", u"@layout", u"@icon1_text", u"@icon2_invoke"}), u"||l|Set||");
-  EXPECT_FALSE(resources.LoadMenuProps(u"bare"));
-  EXPECT_FALSE(resources.LoadMenuProps(u"missing"));
+  EXPECT_FALSE(resources.LoadMenuProps(u"bare", texts));
+  EXPECT_FALSE(resources.LoadMenuProps(u"missing", texts));
   EXPECT_EQ(shown({u"@title", u"@icon1_invoke"}), u"Bare|c|");
 }
 

@@ -66,7 +66,7 @@ ListExit SearchListDlg::ReportNoLayer() {
 
 void SearchListDlg::SetListTitle(std::u16string_view title) {
   title_ = title;
-  if (IsVisible()) RefreshTexts();
+  if (IsVisible()) PublishTexts();
 }
 
 void SearchListDlg::SetItemTemplate(std::u16string_view name) {

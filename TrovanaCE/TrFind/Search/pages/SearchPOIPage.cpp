@@ -113,7 +113,7 @@ void SearchPOIPage::PublishTexts() {
 void SearchPOIPage::OnPaint() {
   if (const int32_t radiusM = FollowsMap() ? GetSearchRadiusM() : -1; radiusM >= 0 && radiusM != state_.iDist) {
     state_.iDist = radiusM;
-    RefreshTexts();
+    PublishTexts();
   }
   PlacePage::OnPaint();
 }

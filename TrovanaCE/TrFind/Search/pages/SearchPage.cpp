@@ -96,7 +96,7 @@ void SearchPage::UpdateItems() {
   const Display display = GetDisplay();
   SetScreen(undoRegionPage_ ? u"SearchRegionPage" : pageName_ + std::u16string(display.variant));
   ApplyItems();
-  RefreshTexts();
+  PublishTexts();
   Paint();
   ShowPoint(display.point, display.scale, display.animated);
   Paint();
