@@ -26,15 +26,15 @@ MessageAnswer AppScreens::ShowMessage(std::u16string_view text, MessageButtons b
   return TrMessageBox::Show(nullptr, text, buttons);
 }
 
-MessageAnswer AppScreens::ShowCustomMessage(std::u16string_view text, int speed, std::u16string_view button1,
-                                            std::u16string_view button2) {
-  return TrMessageBox::ShowCustom(nullptr, text, speed, button1, button2);
-}
-
 MessageAnswer AppScreens::AskCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
                                     std::u16string_view button2) {
-  SetWaitActive(true);
   return TrMessageBox::ShowCustom(owner, text, speed, button1, button2);
+}
+
+MessageAnswer AppScreens::ShowBusy(const std::function<bool()>& isOver, std::u16string_view button1,
+                                   std::u16string_view button2) {
+  constexpr int kPatientSpeed = 60;
+  return TrMessageBox::ShowCustom(nullptr, u"@jam_info_state_busy", kPatientSpeed, button1, button2, isOver);
 }
 
 // Menus

@@ -16,10 +16,10 @@ public:
 
   // ---- Messages
   MessageAnswer ShowMessage(std::u16string_view text, MessageButtons buttons = MessageButtons::kOk) override;
-  MessageAnswer ShowCustomMessage(std::u16string_view text, int speed, std::u16string_view button1,
-                                  std::u16string_view button2 = {}) override;
   MessageAnswer AskCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
                           std::u16string_view button2 = {}) override;
+  MessageAnswer ShowBusy(const std::function<bool()>& isOver, std::u16string_view button1,
+                         std::u16string_view button2) override;
 
   // ---- Menus
   void ShowScreen(TrDialog* owner, std::u16string_view name) override;

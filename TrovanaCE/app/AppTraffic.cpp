@@ -152,12 +152,8 @@ bool AppTraffic::RequestMapData(MapRequest request, bool showBusy, std::span<con
   }
   Updates()->RequestCatalog(request == MapRequest::kProgram ? kPackagesQuery : kMapsQuery, std::move(mapIds));
   if (!showBusy) return true;
-  constexpr int kPatientSpeed = 60;
-  SetWaitActive(true);
-  if (ShowCustomMessage(u"@jam_info_state_busy", kPatientSpeed, u"@interrupt") == MessageAnswer::kYes) {
-    Updates()->CancelRequest();
-    SetWaitActive(false);
-  }
+  const auto isOver = [this] { return !Updates()->IsRequesting(); };
+  if (ShowBusy(isOver, u"@interrupt", {}) == MessageAnswer::kYes) Updates()->CancelRequest();
   return true;
 }
 

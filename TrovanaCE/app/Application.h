@@ -51,8 +51,6 @@ public:
   // Handles the keys that always work on the map, and returns false for any other key.
   bool OnNavKey(int key);
 
-  bool IsWaitActive() const override { return waitActive_; }
-  void SetWaitActive(bool on) override { waitActive_ = on; }
   int GetWaitProgress() const override { return waitProgress_; }
   void SetWaitProgress(int percent) override { waitProgress_ = percent; }
 
@@ -71,7 +69,6 @@ private:
   bool ApplyExtraSetting(const SettingsNode& item) override { return taxi_.OnItemChanged(item); }
 
   HotKeys hotKeys_;
-  bool waitActive_ = false;
   int waitProgress_ = 0;
   bool exitRequested_ = false;
   std::optional<uint32_t> exitSince_;  // The exit button has been held down since this tick.

@@ -109,6 +109,7 @@ public:
   bool UploadBackupItem(std::u16string_view name, ByteSpan data);
   // The answer goes to TrApp::SaveBackupItem, once. Items that weren't asked for, or are somebody else's, never do.
   bool RequestBackupItem(std::u16string_view name);
+  bool IsBackupUnderWay() const { return !askedBackups_.empty() || messages_.IsWaiting(MessageCode::kBackupUpload); }
 
   // ---- Help and taxi. An empty text counts as none.
   bool SendSos(int32_t kind, std::u16string_view name, std::u16string_view phone, std::u16string_view comment,

@@ -61,16 +61,12 @@ std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
 }
 
 void TrBackupManager::WaitForAnswer(bool isQueued) {
-  constexpr int kPatientSpeed = 60;
-  if (!CheckQueued(isQueued)) return;
-  app_.SetWaitActive(true);
-  app_.ShowCustomMessage(u"@jam_info_state_busy", kPatientSpeed, u"@background", u"@g_close");
+  if (CheckQueued(isQueued)) app_.ShowBusy([this] { return !client_.IsBackupUnderWay(); }, u"@background", u"@g_close");
 }
 
 // Answers
 
 void TrBackupManager::OnItemReceived(std::u16string_view kind, ByteSpan data) {
-  app_.SetWaitActive(false);
   if (data.empty()) return;
   if (kind == kFavourites) AskAndTakeFavourites(data);
   if (kind == kSettings) TellOutcome(TakeSettings(data));

@@ -22,7 +22,6 @@ struct Backup : OnlineStory {
   void Upload(std::u16string_view action) {
     Ask(action);
     Answer(u"@say_data_send_succes");
-    EXPECT_FALSE(GetApp().IsWaitActive());
   }
   std::vector<std::string> StoredFiles() {
     std::vector<std::string> names;
@@ -107,12 +106,11 @@ TEST_F(Backup, ADamagedOneChangesNothing) {
 TEST_F(Backup, NobodyWaitsForOneThatIsMissingOrCannotBeAskedFor) {
   Start();
   Ask(u"settings_download");
-  EXPECT_TRUE(GetApp().IsWaitActive());
-  EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"menu_backup" && !GetApp().IsWaitActive(); }, 20'000));
+  EXPECT_NE(ScreenName(), u"menu_backup");
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"menu_backup"; }, 20'000));
   GoOffline();
   Ask(u"settings_upload");
   Answer(u"@say_server_connection_off");
-  EXPECT_FALSE(GetApp().IsWaitActive());
 }
 
 }  // namespace

@@ -355,10 +355,11 @@ TEST(Questions, EndByAButtonByTimeOrWithTheWork) {
   story.Wait(6000);
   EXPECT_EQ(answer, MessageAnswer::kCancel);
 
-  ask([] { return GetApp().AskCustom(nullptr, u"Busy", 0, u"Hide", u"Stop"); });
-  story.Wait(60000);
+  bool isOver = false;
+  ask([&isOver] { return GetApp().ShowBusy([&isOver] { return isOver; }, u"Hide", u"Stop"); });
+  story.Wait(30000);
   EXPECT_FALSE(answer);
-  GetApp().SetWaitActive(false);
+  isOver = true;
   story.Wait(600);
   EXPECT_EQ(answer, MessageAnswer::kOk);
 

@@ -57,7 +57,6 @@ TEST_F(Paging, MessagesCloseTheMenuComeOneByOneAndSurviveARestart) {
     story.Wait(400);
   }
   EXPECT_FALSE(TopScreen());
-  EXPECT_FALSE(GetApp().IsWaitActive());
 
   story.Restart();
   EXPECT_EQ(GetOnlineClient()->GetHistory().Select(u"bob").size(), 3u);

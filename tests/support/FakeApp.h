@@ -161,8 +161,6 @@ public:
   bool LoadHotKeys() override { return false; }
   bool SaveHotKeys() override { return false; }
   bool OnHotKey(int) override { return false; }
-  bool IsWaitActive() const override { return false; }
-  void SetWaitActive(bool) override {}
   int GetWaitProgress() const override { return 0; }
   void SetWaitProgress(int) override {}
   void OnTimer() override {}
@@ -270,7 +268,7 @@ public:
 
   // ScreenOps
   MessageAnswer ShowMessage(std::u16string_view, MessageButtons) override { return MessageAnswer::kCancel; }
-  MessageAnswer ShowCustomMessage(std::u16string_view, int, std::u16string_view, std::u16string_view) override {
+  MessageAnswer ShowBusy(const std::function<bool()>&, std::u16string_view, std::u16string_view) override {
     return MessageAnswer::kNo;
   }
   MessageAnswer AskCustom(TrDialog*, std::u16string_view, int, std::u16string_view, std::u16string_view) override {

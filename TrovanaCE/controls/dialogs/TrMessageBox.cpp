@@ -28,12 +28,13 @@ MessageAnswer TrMessageBox::Show(TrDialog* owner, std::u16string_view text, Mess
 }
 
 MessageAnswer TrMessageBox::ShowCustom(TrDialog* owner, std::u16string_view text, int speed,
-                                       std::u16string_view button1, std::u16string_view button2) {
+                                       std::u16string_view button1, std::u16string_view button2,
+                                       std::function<bool()> isOver) {
   TrMessageBox box(owner, text, MessageButtons::kYesNo, !button2.empty());
   box.button1_ = button1;
   box.button2_ = button2;
   box.stepPercent_ = std::max(speed, 0) / kSpeedPerStep;  // The speed may come from a server.
-  box.waitsForWork_ = true;
+  box.isOver_ = std::move(isOver);
   return box.DoModal() == kDialogOk ? box.answer_ : MessageAnswer::kNo;
 }
 
@@ -104,7 +105,7 @@ void TrMessageBox::SetText(std::u16string_view text) {
 void TrMessageBox::OnTimer(uint32_t id) {
   if (id != kCountdownTimer) return TrSkinDialog::OnTimer(id);
   elapsedPercent_ += stepPercent_;
-  if (waitsForWork_ && !GetApp().IsWaitActive()) return Answer(MessageAnswer::kOk);
+  if (isOver_ && isOver_()) return Answer(MessageAnswer::kOk);
   if (elapsedPercent_ > 100) return Answer(MessageAnswer::kCancel);
   GetApp().SetWaitProgress(elapsedPercent_);
   Paint();

@@ -3,6 +3,8 @@
 // nobody answers. Most callers reach it through TrApp::ShowMessage. Texts may be keys of the skin. Core thread only.
 #pragma once
 
+#include <functional>
+
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/AppTypes.h"
 
@@ -10,11 +12,11 @@ class TrMessageBox : public TrSkinDialog {
 public:
   // Returns kCancel when the box was closed without its buttons, or timed out after 20 seconds.
   static MessageAnswer Show(TrDialog* owner, std::u16string_view text, MessageButtons buttons = MessageButtons::kOk);
-  // The buttons return kYes and kNo. The box closes with kOk as soon as the application no longer waits. It times out
+  // The buttons return kYes and kNo. With `isOver` the box closes with kOk as soon as that is true. It times out
   // with kCancel after 40 seconds when `speed` is 40 to 79, after 20 seconds from 80 on, and so on. Below 40 it never
   // times out.
   static MessageAnswer ShowCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
-                                  std::u16string_view button2 = {});
+                                  std::u16string_view button2 = {}, std::function<bool()> isOver = {});
 
   TrMessageBox(TrDialog* owner, std::u16string_view text, MessageButtons buttons, bool customButtons = false);
   ~TrMessageBox() override;
@@ -43,6 +45,6 @@ private:
   MessageAnswer answer_ = MessageAnswer::kCancel;
   int elapsedPercent_ = 0;
   int stepPercent_ = 2;  // Each tick advances the countdown by this much.
-  bool waitsForWork_ = false;
+  std::function<bool()> isOver_;
   std::unique_ptr<jGraphics> frozenScreen_;
 };

@@ -30,9 +30,7 @@ public:
   virtual bool SaveHotKeys() = 0;
   virtual bool OnHotKey(int key) = 0;  // whether it was one
 
-  // Work in the background, for which a message box waits.
-  virtual bool IsWaitActive() const = 0;  // for work in the background
-  virtual void SetWaitActive(bool) = 0;
+  // How much of a message box's time is over.
   virtual int GetWaitProgress() const = 0;  // percent, drawn by the box
   virtual void SetWaitProgress(int) = 0;
 

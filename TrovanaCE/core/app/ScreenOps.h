@@ -3,6 +3,8 @@
 // A part of core/TrApp.h, whose rules hold here.
 #pragma once
 
+#include <functional>
+
 #include "core/AppOptions.h"
 #include "core/AppTypes.h"
 
@@ -14,13 +16,13 @@ public:
 
   // Messages.
   virtual MessageAnswer ShowMessage(std::u16string_view text, MessageButtons = MessageButtons::kOk) = 0;
-  // Shows a message box with two custom buttons, the first of which answers kYes. The box closes when the program stops
-  // waiting. The higher the speed, the sooner it closes by itself; below 40 it doesn't.
-  virtual MessageAnswer ShowCustomMessage(std::u16string_view text, int speed, std::u16string_view button1,
-                                          std::u16string_view button2 = {}) = 0;
-  // Shows the same box and puts the program into the waiting state.
+  // Shows a message box with two custom buttons, the first of which answers kYes. The higher the speed, the sooner it
+  // closes by itself; below 40 it doesn't.
   virtual MessageAnswer AskCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
                                   std::u16string_view button2 = {}) = 0;
+  // Says that the program is busy. The box closes with kOk when the work that it asks is over, and after 40 seconds.
+  virtual MessageAnswer ShowBusy(const std::function<bool()>& isOver, std::u16string_view button1,
+                                 std::u16string_view button2 = {}) = 0;
 
   // Menus.
   virtual void ShowScreen(TrDialog* owner, std::u16string_view name) = 0;  // the skin's menus, from this one on

@@ -80,6 +80,12 @@ bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
   return true;
 }
 
+bool MsgClient::IsWaiting(MessageCode code) const {
+  return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
+    return std::ranges::count(channel.queue, code, &Queued::code) != 0;
+  });
+}
+
 void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });

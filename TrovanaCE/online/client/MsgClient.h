@@ -54,6 +54,8 @@ public:
   bool Send(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message's channels are exchanged at the manager's next pass.
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
+  // True until the service has answered a message of this code.
+  bool IsWaiting(MessageCode code) const;
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
 

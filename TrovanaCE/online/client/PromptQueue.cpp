@@ -41,14 +41,7 @@ bool PromptQueue::IsWaitingForScreen() {
   return waitingSince_.has_value();
 }
 
-// The box borrows the application's wait flag, and goes with kOk when other work ends and clears that. This is no answer of
-// the user's, so the question is put again.
 MessageAnswer PromptQueue::Ask(const Prompt& prompt) {
   if (prompt.button1.empty()) return app_.ShowMessage(prompt.text);
-  for (bool isOtherWorkWaiting = app_.IsWaitActive();; isOtherWorkWaiting = false) {
-    const MessageAnswer answer = app_.AskCustom(nullptr, prompt.text, prompt.speed, prompt.button1, prompt.button2);
-    if (answer == MessageAnswer::kOk && !IsEnding()) continue;
-    app_.SetWaitActive(isOtherWorkWaiting);
-    return answer;
-  }
+  return app_.AskCustom(nullptr, prompt.text, prompt.speed, prompt.button1, prompt.button2);
 }

@@ -123,7 +123,6 @@ void TrOnlineClient::OnTransferDone(std::span<const MessageCode> sent, bool isAc
   }
   if (!carried(MessageCode::kBackupUpload) && (isAccepted || !carried(MessageCode::kBackupItem))) return;
   if (!isAccepted) askedBackups_.clear();
-  app_.SetWaitActive(false);
   const std::u16string text = isAccepted ? u"@say_data_send_succes" : u"@say_server_connection_off";
   if (prompts_.IsShowing()) return prompts_.Add({text});
   app_.ShowMessage(text);

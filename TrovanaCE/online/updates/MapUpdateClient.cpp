@@ -98,7 +98,6 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   std::vector<CatalogItem> catalog;
   if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
   isAutomaticOffer_ = !wantedIds_.empty();
-  if (!isAutomaticOffer_) GetApp().SetWaitActive(false);
   MakeTitlesUnique(catalog);
   newItems_ = SelectNewCatalogItems(std::move(catalog), ListMapFiles(), wantedIds_);
   if (isAutomaticOffer_) {
@@ -114,7 +113,6 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
 
 void MapUpdateClient::OnError(ErrorClass) {
   if (!wantedIds_.empty()) return;
-  GetApp().SetWaitActive(false);
   GetApp().ShowMessage(u"@say_error_map_update");
 }
 

@@ -30,6 +30,7 @@ public:
   // Without map ids the user gets a list to choose from. With them the check is automatic: it says nothing unless one of
   // these maps has a newer version, and then asks once for all.
   void RequestCatalog(CatalogQuery query, std::vector<uint32_t> wantedIds = {});
+  bool IsRequesting() const { return request_.IsRunning(); }
   void CancelRequest() { request_.Cancel(); }
 
   // Finished and failed ones stay listed.

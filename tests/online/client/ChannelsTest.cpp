@@ -48,18 +48,14 @@ TEST_F(Channels, OnlyTheUsersOwnMessageOpensTheFastWindow) {
 
 struct Prompts : testing::Test, CoreScope, FakeApp {
   bool IsMapCovered() const override { return isCovered; }
-  bool IsWaitActive() const override { return isWaiting; }
-  void SetWaitActive(bool on) override { isWaiting = on; }
   MessageAnswer AskCustom(TrDialog*, std::u16string_view text, int, std::u16string_view, std::u16string_view) override {
     shown += text;
-    isWaiting = interruptions-- <= 0;
-    return isWaiting ? MessageAnswer::kYes : MessageAnswer::kOk;
+    return MessageAnswer::kYes;
   }
 
   platform::TestClock clock{0xFFFFFF00, 0};
   PromptQueue queue{*this};
-  bool isCovered = false, isWaiting = false;
-  int interruptions = 0;
+  bool isCovered = false;
   std::u16string shown;
 };
 
@@ -82,17 +78,6 @@ TEST_F(Prompts, AnOpenScreenGetsASecondToClose) {
   clock.Advance(1);
   queue.Start();
   EXPECT_EQ(shown, u"a");
-}
-
-TEST_F(Prompts, TheEndOfOtherWorkDoesNotAnswerAQuestion) {
-  isWaiting = true;
-  interruptions = 1;
-  std::vector<MessageAnswer> answers;
-  queue.Add({.text = u"a", .button1 = u"Yes", .onAnswer = [&](MessageAnswer answer) { answers.push_back(answer); }});
-  queue.Start();
-  EXPECT_EQ(shown, u"aa");
-  EXPECT_EQ(answers, std::vector{MessageAnswer::kYes});
-  EXPECT_FALSE(isWaiting);
 }
 
 }  // namespace
