@@ -121,8 +121,9 @@ bool InitMenusAtStart() {
   TrApp& app = GetApp();
   const int wanted = app.GetLanguageId();
   if (!InitSkin(static_cast<uint32_t>(wanted))) return false;
-  // Only now is it known which languages there are. An id below 1 stands for the system's.
-  app.SetLanguage(wanted < 1 ? wanted : static_cast<int>(GetSkinResources().GetLanguage()));
+  // Only now is it known which languages there are. An id below 1 stands for the system's, if that is known.
+  const bool followsSystem = wanted < 1 && app.GetSystemLanguageId() > 0;
+  app.SetLanguage(followsSystem ? wanted : static_cast<int>(GetSkinResources().GetLanguage()));
   return true;
 }
 
