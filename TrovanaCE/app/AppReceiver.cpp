@@ -86,8 +86,7 @@ void AppReceiver::EndSearch() {
 void AppReceiver::SaveComSettings(int port, int speed) {
   PlainSettings::SetComPort(port);
   SetComSpeed(speed);
-  IniSetInt(u"subset_COM_port", port);
-  IniSetInt(u"subset_COM_speed", speed);
+  SetSettingsChanged();
 }
 
 void AppReceiver::WatchReceiver() {
@@ -98,6 +97,7 @@ void AppReceiver::WatchReceiver() {
     RedrawMap(false);
   } else if (GetGpsStatus() != GpsStatus::kNoReceiver) {
     searchTick_.reset();
+    SaveSettings(false);  // In a car the power goes with the ignition, and the search takes long.
   } else if (platform::TickCount() - *searchTick_ > kTryPortMs) {
     ScanNextGpsPort();
   }
