@@ -388,10 +388,10 @@ constexpr Setting kSettings[] = {
     {u"subset_program_ver", kString, kKept, kApplication, {[](App&) -> SettingsValue {
        return std::u16string(kProgramVersion);
      }}},
-    {u"monitoring_nickname", kString, kDeclared, kApplication,
+    {u"monitoring_nickname", kString, kKept, kApplication,
      kPlain<&App::GetMonitoringNickname, &App::SetMonitoringNickname>},
-    {u"personal_Name", kString, kDeclared, kApplication, kPlain<&App::GetPersonalName, &App::SetPersonalName>},
-    {u"personal_TelNumber", kString, kDeclared, kApplication, kPlain<&App::GetPersonalTel, &App::SetPersonalTel>},
+    {u"personal_Name", kString, kKept, kApplication, kPlain<&App::GetPersonalName, &App::SetPersonalName>},
+    {u"personal_TelNumber", kString, kKept, kApplication, kPlain<&App::GetPersonalTel, &App::SetPersonalTel>},
     {u"subset_gpsautofix", kBoolean, kDeclared, kApplication, kPlain<&App::IsGpsAutoFix, &App::SetGpsAutoFix>},
     {u"rs_colortype", kBoolean, kOn, kRouteManager, kPlain<&App::IsRouteColorType, &App::SetRouteColorType>},
     {u"memory_indicator", kBoolean, kKept, kApplication, kPlain<&App::IsMemoryIndicator, &SetIndicator>, nullptr,
