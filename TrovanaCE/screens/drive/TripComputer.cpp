@@ -15,6 +15,7 @@
 namespace {
 
 constexpr uint32_t kPeriodMs = 100;
+constexpr double kWorthSavingM = 100;
 constexpr std::u16string_view kFile = u"roadcomp.dat";
 constexpr std::u16string_view kLine = u"%lf %lf %lf %lf %lf %lf %lf %lf %lf";
 
@@ -28,6 +29,7 @@ double StepM(GeoPoint from, GeoPoint to) {
 
 TripComputer::TripComputer(const TrApp& app, TaskScheduler& scheduler) : app_(app), scheduler_(scheduler) {
   Load();
+  savedM_ = total_.distanceM;
   scheduler.AddTask(TaskScheduler::kRepeat, kPeriodMs, this);
 }
 
@@ -56,6 +58,14 @@ void TripComputer::Update(uint32_t tick, GeoPoint position, double speedKmh) {
   }
   lastPosition_ = position;
   lastTick_ = tick;
+  SaveAtStop(speedKmh);
+}
+
+// In a car the power goes with the ignition, so the file can't wait for the end of the program.
+void TripComputer::SaveAtStop(double speedKmh) {
+  if (speedKmh != 0 || total_.distanceM - savedM_ < kWorthSavingM) return;
+  savedM_ = total_.distanceM;
+  (void)Save();  // The next stop tries again.
 }
 
 // A truncated file gives the values before the cut.

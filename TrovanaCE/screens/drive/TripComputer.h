@@ -40,10 +40,12 @@ private:
   void Start() override;
   void Load();
   void Update(uint32_t tick, GeoPoint position, double speedKmh);
+  void SaveAtStop(double speedKmh);
 
   const TrApp& app_;
   TaskScheduler& scheduler_;
   Counter current_, trip_, total_;
+  double savedM_ = 0;  // This much of the total distance has been saved.
   GeoPoint lastPosition_;
   uint32_t lastTick_ = 0;
   bool hasMoved_ = false;  // From then on the time counts at a standstill too.
