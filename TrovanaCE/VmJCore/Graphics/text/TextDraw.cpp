@@ -100,7 +100,7 @@ void DrawTextHalo(jGraphics& g, int x, int y, std::u16string_view string, uint32
                   FontStyle style) {
   TextState* text = TextOf(g);
   if (!text || !IsPosition(x, y)) return;
-  TextStyles styles{style, text->styles.subscript, text->styles.superscript};
+  TextStyles styles{style};
   text->SelectStyles(styles);
   text->LayOut(string);
   if (style.halo) {
@@ -139,7 +139,7 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   if (!text) return;
   const int width = box.right - box.left;
   // The text is measured with the styles that it will be drawn with, not with those that the last text left on.
-  const TextStyles styles{style, text->styles.subscript, text->styles.superscript};
+  const TextStyles styles{style};
   text->SelectStyles(styles);
   const size_t fitting = FitText(g, string, width);
   // Drawn in one piece, several lines would begin in the middle of the box and run out of it.

@@ -15,7 +15,7 @@ bool IsSize(double size) { return size >= 3 && size <= 1500; }
 void SelectFace(TextState& text, const jFontSet& fonts, std::u16string_view name, const FontStyle& style) {
   text.faceName = name.substr(0, kFontNameLength);
   text.face = &fonts.Faces()[std::max(fonts.FindFace(name), 0)];
-  text.SelectStyles({style, text.styles.subscript, text.styles.superscript});
+  text.SelectStyles({style});  // A tag that an earlier text left open ends here.
 }
 
 void UpdateScale(TextState& text) {
@@ -80,7 +80,7 @@ bool SetFontEx(jGraphics& g, std::u16string_view face, const FontStyle& style, d
 bool SetFontStyle(jGraphics& g, const FontStyle& style) {
   TextState* text = TextOf(g);
   if (!text) return false;
-  text->SelectStyles({style, text->styles.subscript, text->styles.superscript});
+  text->SelectStyles({style});
   return true;
 }
 
