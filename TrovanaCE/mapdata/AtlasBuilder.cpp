@@ -95,6 +95,15 @@ void AtlasBuilder::AddFolders() {
   }
 }
 
+void AtlasBuilder::KeepSwitchedOff(std::span<const ChartRecord> known) {
+  for (const ChartRecord& old : known) {
+    if (old.Has(ChartRecord::kEnabled)) continue;
+    for (Chart& chart : charts_) {
+      if (chart.record.mapId == old.mapId) chart.record.Set(ChartRecord::kEnabled, false);
+    }
+  }
+}
+
 bool AtlasBuilder::AddFile(std::u16string_view path) {
   ChartDescriptor descriptor;
   FileRecord file;

@@ -23,6 +23,8 @@ public:
 
   // Adds all charts of the folders.
   void AddFolders();
+  // Switches off again what was off in the old table, also when the chart is a newer version now.
+  void KeepSwitchedOff(std::span<const ChartRecord> known);
   // Returns false when the file is no chart, or when the same map was added before in a version at least as new.
   bool AddFile(std::u16string_view path);
   // Adds a chart from its record in the old table.

@@ -58,6 +58,7 @@ bool MapsDocument::Rescan() {
   rescanDue_ = false;
   AtlasBuilder builder(folders_);
   builder.AddFolders();
+  builder.KeepSwitchedOff(charts_);
   Notify(&MapsDocumentListener::OnFolderScanned);
   return FinishRebuild(builder);
 }
