@@ -8,6 +8,7 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/Format.h"
 #include "View/MapObjects.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartSheet.h"
@@ -71,26 +72,25 @@ public:
   }
 
   bool FindStreet(PlaceInfoShort& place) {
-    double best = radius_ * radius_;
+    const PointD centre = {double(centre_.x), double(centre_.y)};
+    EdgeProjection nearest;
+    nearest.distance = radius_;
     std::optional<uint32_t> road;
     roads_.SetView(Around(centre_, radius_), kStreetLevel);
     for (ChartCursor object; roads_.NextVisible(object);) {
       if (object->kind != SheetObjectKind::kLine || !object.ReadAttributes() || object.Class() != kLineClass) continue;
       for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
-        if (!object->part.rect.Touches(Around(centre_, std::sqrt(best)))) continue;
+        if (!object->part.rect.Touches(Around(centre_, nearest.distance))) continue;
         for (SheetElement element; object.NextElement(element);) {
-          for (const PlanePoint vertex : element.points) {
-            const double dx = double(vertex.x) - centre_.x, dy = double(vertex.y) - centre_.y;
-            if (dx * dx + dy * dy >= best) continue;
-            best = dx * dx + dy * dy;
-            road = object->index;
-            place.point = roads_.Camera().ScreenToGeo(vertex);
-          }
+          if (ProjectOnLine(centre, element.points, nearest.distance, nearest)) road = object->index;
         }
       }
     }
-    if (road) FillAddress(*road, roads_.Camera().ZoomRatio(std::trunc(std::sqrt(best))), place);
-    return road.has_value();
+    if (!road) return false;
+    const PlanePoint at = {SaturateCast<int32_t>(nearest.point.x), SaturateCast<int32_t>(nearest.point.y)};
+    place.point = roads_.Camera().ScreenToGeo(at);
+    FillAddress(*road, roads_.Camera().ZoomRatio(std::trunc(nearest.distance)), place);
+    return true;
   }
 
 private:
