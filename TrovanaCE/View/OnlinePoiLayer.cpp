@@ -45,10 +45,16 @@ bool Project(const TrDrawParams& params, const TrCamera& camera, MapPoint point,
   return true;
 }
 
-// A sign's direction is the way that it looks, so it meets the drivers who go the other way.
+// A sign's direction is the way that it looks, so it meets the drivers who go the other way. It may have two sides.
 bool FacesAway(const MapObjectSet& signs, ObjectHandle sign, double rotationDeg) {
-  const int32_t direction = signs.GetObjectNumber(sign, kSectorDirectionA, kNoSectorDirection);
-  return direction != kNoSectorDirection && DegreesApart(direction + 180.0, rotationDeg) >= kFacingDeg;
+  bool hasSide = false;
+  for (const uint16_t side : {kSectorDirectionA, kSectorDirectionB}) {
+    const int32_t direction = signs.GetObjectNumber(sign, side, kNoSectorDirection);
+    if (direction == kNoSectorDirection) continue;
+    if (DegreesApart(direction + 180.0, rotationDeg) < kFacingDeg) return false;
+    hasSide = true;
+  }
+  return hasSide;
 }
 
 void DrawSymbol(MapOutputDevice& device, SymbolStyle symbol, ScreenPoint at, bool night) {
@@ -184,7 +190,8 @@ void TrOnlinePoiLayer::CollectObject(const Frame& frame, const MapObjectSet& set
   const bool isSelected = objects_->IsSelected(ref);
   if (object.isHidden && !isSelected) return;
   const bool isSign = IsSign(ref.layer), isCamera = IsCamera(ref.layer);
-  if (isSign && directionFilter_ && FacesAway(set, ref.object, frame.camera.GetState().rotationDeg)) return;
+  const bool mayHide = isSign && directionFilter_ && ref != highlighted_;
+  if (mayHide && FacesAway(set, ref.object, frame.camera.GetState().rotationDeg)) return;
   if ((isSign && (zones_ & kSignZones)) || (isCamera && (zones_ & kCameraZones))) {
     sectors_.Add(set, ref.object, object.at, object.code, isCamera);
   }
