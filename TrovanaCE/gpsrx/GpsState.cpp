@@ -99,6 +99,9 @@ bool GpsState::GetPosition(GpsFixRecord& position, GpsFixRecord* newest) {
     return false;
   }
   if (stopped_ && last.speedKmh < kStandingKmh) {
+    // A standing car keeps its place as long as a moving one when a fix is missed.
+    if (position.status < 0 && ageMs <= kLateMs) position = last;
+    position.ageMs = age;
     position.speedKmh = 0;
     return true;
   }
