@@ -52,7 +52,9 @@ void GpsReceiver::ThreadProc(int port, int baud) {
       continue;
     }
     stream_.Break();
+    const bool isUnplugged = port_.IsOpen();
     port_.Close();
+    if (isUnplugged && running_) sink_({.status = kGpsNoFix});  // In silence the last place would hold for minutes.
     if (WaitToRetry()) port_.Open(port, baud);
   }
   stream_.Break();

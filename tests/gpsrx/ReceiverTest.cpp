@@ -203,10 +203,11 @@ TEST(ReceiverTest, FindsAReceiverAgainThatWasUnplugged) {
     std::filesystem::create_symlink(ptsname(terminal), port);
     ASSERT_TRUE(receiver.Start(1, 115200, {}));
     // What is sent before the port is open again may be lost, so the drive waits for a first fix to arrive.
+    const auto isFix = [](const GpsFix& fix) { return fix.status >= 0; };
     for (int tries = 0; tries < 300; ++tries) {
       const std::string probe = Sentence("GPRMC,235900,A,4807.%03d,N,01131.000,E,0,0,311224,,", tries);
       ASSERT_GT(write(terminal, probe.data(), probe.size()), 0);
-      if (!fixes.WaitFor(1, std::chrono::milliseconds(100)).empty()) break;
+      if (std::ranges::any_of(fixes.WaitFor(1, std::chrono::milliseconds(100)), isFix)) break;
     }
     fixes.WaitFor(100, std::chrono::milliseconds(100));
     const std::string bytes = model.Bytes();
