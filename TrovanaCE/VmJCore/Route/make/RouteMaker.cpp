@@ -191,7 +191,8 @@ void jRouteMaker::OnRecordsChanged() {
 // ---- On the way
 
 void jRouteMaker::StopoverReached(const RouteEndpoint* position) {
-  if (records_.size() < 2 || !points_) return ClearRoute();
+  // The next leg may have no way yet. Its end is tried again as the car moves.
+  if (!points_ || points_->CountVias() == 0) return ClearRoute();
   // The via points of legs that couldn't be routed lie behind the car too.
   const int leg = Current() ? Current()->leg : 0;
   for (int i = 0; i <= leg && points_->CountVias() != 0; ++i) {
