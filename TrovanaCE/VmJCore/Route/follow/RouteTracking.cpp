@@ -187,10 +187,13 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
 }
 
-// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
+// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes. A fix far
+// from that way is a wild one.
 bool RouteTracking::HasPassedEnd() const {
   const ManeuverList* list = keeper_.Guidance().maneuvers.get();
   if (!list || tracker_->GetRouteIndex() + 1 != list->nodes.size() || !tracker_->IsPositionFresh()) return false;
+  const double besideM = tracker_->GetProjection().distance * list->route.MetresPerUnit();
+  if (besideM > keeper_.Settings().offRouteM) return false;
   const double beyond = tracker_->GetProjection().along - list->route.finish.along;
   return way_ > 0 ? beyond > 0 : beyond < 0;
 }
