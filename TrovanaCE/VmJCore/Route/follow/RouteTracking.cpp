@@ -25,6 +25,11 @@ bool IsMoreDetailed(const RouteMapSet& maps, int chart, int than) {
   return a && b && a->displayScale < b->displayScale;
 }
 
+// A chart without roads is no better, however detailed it is.
+bool IsBetterForRoutes(const RouteMapSet& maps, int chart, int than) {
+  return IsMoreDetailed(maps, chart, than) && maps.GetRouter(chart);
+}
+
 }  // namespace
 
 RouteTracking::RouteTracking(RouteKeeper& keeper) : keeper_(keeper), approach_(keeper.Settings().offRouteSetM) {
@@ -80,7 +85,7 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
   if (chartHere != -1 && recalc == kMayRecalc) {
     // Away from the roads of the route's chart, the last place on them is out of date, and would give the same route.
     const RouteEndpoint* from = IsOnRoad() ? nullptr : &fix;
-    if (IsMoreDetailed(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart)) {
+    if (IsBetterForRoutes(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart)) {
       return keeper_.MakeRouteCore(MakeReason::kBetterChart, from);
     }
     if (!mapCheck_.Check(keeper_.Maps(), fix.position) && !IsLedOnByRecord()) {
