@@ -40,9 +40,14 @@ PlaceOnElement PlaceOnRoute(const jRouteRecord& route, uint32_t node, const Guid
   return place;
 }
 
+// The way out of a roundabout is named before the car enters it, so the voice is silent there. The panel isn't.
+bool LeavesRoundabout(const ManeuverNode& maneuver) {
+  return maneuver.type == ManeuverType::kTurn && maneuver.edge.kind == maneuvers::kRoundaboutRoad;
+}
+
 PanelKind PanelKindOf(const ManeuverNode& maneuver, RouteEndKind endKind) {
   using enum ManeuverType;
-  if (!maneuver.announce) return PanelKind::kNone;
+  if (!maneuver.announce && !LeavesRoundabout(maneuver)) return PanelKind::kNone;
   switch (maneuver.type) {
     case kTurn:
     case kSharpTurn:
