@@ -17,7 +17,9 @@ constexpr uint32_t kFarKm = 5;
 constexpr uint32_t kKmDelayMs = 4000;
 
 VoiceAnnouncer::Key KeyOf(const ManeuverNode& maneuver) {
-  return {maneuver.edge.element, maneuver.next ? maneuver.next->edge.element : 0};
+  return {.from = maneuver.edge.element,
+          .to = maneuver.next ? maneuver.next->edge.element : 0,
+          .exit = maneuver.type == ManeuverType::kRoundabout ? maneuver.count : 0};
 }
 
 // Returns the largest mark below the distance, or the one before it when that would come too soon.
@@ -33,7 +35,7 @@ uint32_t NextKmMark(uint32_t km) {
 void VoiceAnnouncer::SetRoute(const jRouteRecord* record) {
   current_ = second_ = nullptr;
   // The end of a record is a place within its last way, which the key doesn't tell.
-  if (!record || (key_.second == 0 && record->finish.matched != finish_)) key_ = {};
+  if (!record || (key_.to == 0 && record->finish.matched != finish_)) key_ = {};
   if (!record) return;
   finish_ = record->finish.matched;
   setting_.endKind = record->finishKind;

@@ -9,8 +9,13 @@
 
 class VoiceAnnouncer {
 public:
-  // A maneuver is known by the ways into it and out of it.
-  using Key = std::pair<int32_t, int32_t>;
+  // A maneuver is known by the ways into it and out of it. All exits of a roundabout share these, so their number counts too.
+  struct Key {
+    int32_t from = 0;
+    int32_t to = 0;
+    uint32_t exit = 0;
+    bool operator==(const Key&) const = default;
+  };
 
   struct Warnings {
     uint32_t finalLeadSec = 3;  // The last announcement leads the maneuver by this plus one second.
