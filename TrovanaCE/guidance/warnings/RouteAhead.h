@@ -27,6 +27,8 @@ public:
     double lateralM = 0;  // It is positive on the right.
   };
 
+  // False while the car isn't on the route.
+  bool IsReady() const { return carM_.has_value(); }
   void SetWidth(uint32_t metres);
   void Update(const jRouteManager& routes, double lookAheadM);
   // A changed route number means a new route. The car has driven `fraction` of its segment.

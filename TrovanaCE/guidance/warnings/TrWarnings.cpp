@@ -108,7 +108,8 @@ std::span<const DangerHit> TrWarnings::Search(MapPoint position, double courseDe
   routeAhead_.SetWidth(corridorWidthM_);
   if (hasRoute) routeAhead_.Update(*routes, LookAheadDistance(speedKmh));
   dangers_.SetRoad(roadId);
-  return dangers_.Evaluate(position, courseDeg, speedKmh, hasRoute ? &routeAhead_ : nullptr);
+  const bool isOnRoute = hasRoute && routeAhead_.IsReady();
+  return dangers_.Evaluate(position, courseDeg, speedKmh, isOnRoute ? &routeAhead_ : nullptr);
 }
 
 void TrWarnings::Feed(WarnStore& store, double speedKmh, double limitKmh) {
