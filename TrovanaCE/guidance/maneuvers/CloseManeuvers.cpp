@@ -11,6 +11,9 @@ namespace {
 
 bool IsKeepOrTurn(const ManeuverNode& node) { return IsKeep(node.type) || node.type == kTurn; }
 
+// The way out of a roundabout was told in front of it, so nothing can be told together with it.
+bool IsSilentExit(const ManeuverNode& node) { return node.edge.kind == kRoundaboutRoad && !node.announce; }
+
 // True when a long stretch of minor one-way streets begins right behind the maneuver, before the next one.
 bool LeadsToOneWayStretch(const ManeuverContext& context, const ManeuverNode& first, const ManeuverNode& second) {
   if (!context.specialMap || (first.type == kUturn && !first.edge.twoWay) || first.edge.kind == kBridge) return false;
@@ -69,7 +72,7 @@ ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
   }
   if (IsQuayKind(first.objectAhead) && IsQuayKind(second.objectTo)) first.objectAhead = 0;
   first.combined = first.objectAhead == 0 && first.type == kTurn && second.type == kTurn;
-  return first.combined ? second.next : &second;
+  return &second;
 }
 
 // Returns the node to go on with, or null.
@@ -82,7 +85,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
   }
   if (!second) return nullptr;
   if (LeadsToOneWayStretch(context, first, *second)) first.oneway = true;
-  if (distanceM > kThenM) return second;
+  if (distanceM > kThenM || IsSilentExit(first)) return second;
 
   if (first.objectTo == second->objectTo) first.objectTo = 0;
   if (first.objectAhead == second->objectTo) first.objectAhead = 0;
