@@ -163,9 +163,11 @@ Verdict Crossroads::ClassifyNearlyStraight() const {
 
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node) {
   if (const Verdict verdict = Crossroads(context, node).Classify()) return *verdict;
-  // The roads are counted from the side of the turn: "second, turn right".
   const double x = node.next->edge.relAngleMirrored;
-  const auto before = std::ranges::count_if(node.branches, [x](const auto& b) { return b.relAngleMirrored >= x; });
+  if (x < kKeepLimit) return kKeepSide;
+  // The roads that the car may enter are counted from the side of the turn: "second, turn right".
+  const auto isBefore = [x](const ManeuverEdge& branch) { return branch.allowed && branch.relAngleMirrored >= x; };
+  const auto before = std::ranges::count_if(node.branches, isBefore);
   node.count = before > 0 ? static_cast<uint32_t>(before) + 1 : 0;
   return kTurn;
 }

@@ -63,6 +63,8 @@ struct Fork {
     const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsLeft;
     if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
     if (std::fabs(y) > 180 - kHalfTurn && x < kHalfTurn) return kMerge;
+    const bool isNoChoice = !branch.allowed && std::fabs(y) > kTurnLimit;  // The branch is closed and points back.
+    if (isNoChoice) return x < kBendIsTurn ? kNone : kTurn;
     if (!leavesMainRoad) {
       if (x < kSlightBend) return kNone;
       if (x < kKeepLimit && Separation(std::fabs(y), x) > kKeepLimit && branch.kind != kSlipRoad) return kNone;
