@@ -99,8 +99,8 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   minDistM_ = std::min(minDistM_, distanceM);
   const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
   if (minDistM_ > setting_.stageDistM + std::max(speedKmh / 3.6 * leadSec, kMinLeadM)) return;
-  // The last announcement waits for the pause between two phrases when the driver would otherwise hear none at all.
-  if (stage_ == kFinal && !isNamed_ && !phraseThrottle_.Due()) return;
+  // The last announcement waits for the pause between two phrases. Otherwise it would be lost.
+  if (stage_ == kFinal && !phraseThrottle_.Due()) return;
   const bool isOverdue = !setting_.stageWord.empty() && minDistM_ < kOverduePart * setting_.stageDistM;
   if (minDistM_ > 1 && !isOverdue && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
   AnnouncementStage(minDistM_);
