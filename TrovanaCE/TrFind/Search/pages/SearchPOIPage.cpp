@@ -40,6 +40,12 @@ void TakeChartAtPoint(PlaceInfo& search) {
   if (maps && search.point.IsSet()) TakeChart(search, GetChart(maps->FindChartAt(search.point)));
 }
 
+// Opens the places whose kinds the user chooses from. A route may begin where the chart has none.
+std::shared_ptr<const MapObjectSet> OpenPlaces(const PlaceInfo& search) {
+  const auto along = search.bSearchByRoute != 0 ? FindPlacesAlongRoute(false) : std::nullopt;
+  return along && !along->empty() ? along->front().set : OpenChartLayer(GetSearchedChart(search), ChartText::kPoi);
+}
+
 // A place is identified by its offset in its chart's file, so another version of the chart has another place there.
 bool HasObjectAtPoint(const MapObjectSet& set, const PlaceInfo& search) {
   MapPoint at;
@@ -188,7 +194,7 @@ void SearchPOIPage::ChooseCategory() {
   ReturnToArea();
   for (bool isOver = false; !isOver;) {
     state_.res = state_.bSearchByWhere ? kNearPoint : kArea;
-    const std::shared_ptr<const MapObjectSet> places = OpenChartLayer(GetSearchedChart(state_), ChartText::kPoi);
+    const std::shared_ptr<const MapObjectSet> places = OpenPlaces(state_);
     if (!places) GetApp().ShowMessage(u"@ERR_incorrect_chart4search");
     const auto category =
         places ? PoiCategoriesDlg::Choose(this, PoiCategoriesDlg::Mode::kSearch, *places) : std::nullopt;
@@ -215,7 +221,11 @@ PoiQuery SearchPOIPage::MakeQuery() const {
   area.radiusM = state_.iDist;
   area.index = state_.nCat;
   area.showAddress = true;
-  if (state_.bSearchByRoute != 0) query.alongRoute = FindPlacesAlongRoute(state_.bSearchByRoute == kAlongOwnSide);
+  if (state_.bSearchByRoute != 0) {
+    // Without a route nothing lies along it.
+    query.alongRoute =
+        FindPlacesAlongRoute(state_.bSearchByRoute == kAlongOwnSide).value_or(std::vector<RouteObjects>());
+  }
   return query;
 }
 
