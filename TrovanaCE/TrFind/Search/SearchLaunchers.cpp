@@ -40,6 +40,7 @@ bool RunPoiPage(SearchPOIPage& places) {
     if (!places.IsAddressAsked()) return true;
     SearchAddrPage address(places.GetOwner(), u"SearchSelectAddrPage");
     address.SetAskFinish(false);
+    address.SetFinishAllowed(false);
     const auto around = Run(address) ? MakePoiWhereFromAddress(GetApp().GetAddressSearchState()) : std::nullopt;
     GetApp().SetPoiSearchState(around.value_or(PlaceInfo{}));
     if (!around && !address.WasBackedOut()) return true;
