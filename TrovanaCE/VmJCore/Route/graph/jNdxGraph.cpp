@@ -98,7 +98,8 @@ bool jNdxGraph::Load(jStream& stream, const jMapIdentity& identity, const jNdxCa
 }
 
 size_t jNdxGraph::GetDataSize() const {
-  return lengths_.size() * sizeof lengths_[0] + states_.size() * sizeof states_[0] + links_.size() * sizeof links_[0];
+  return lengths_.size() * sizeof lengths_[0] + states_.size() * sizeof states_[0] + links_.size() * sizeof links_[0] +
+         places_.points.size() * sizeof places_.points[0];
 }
 
 void jNdxGraph::Refresh(const jNdxCache& cache) {

@@ -96,6 +96,16 @@ public:
   // Appends the ways that can be driven after this one.
   void AddSuccessors(int32_t way, std::vector<int32_t>& ways) const;
 
+  // A point of each element in units of the road sheet, or nothing when they aren't known. Any path is at least as long as
+  // this share of the straight line between its ends, less the slack.
+  struct Places {
+    std::vector<PlanePoint> points = {};
+    float share = 1;
+    float slack = 0;
+  };
+  const Places& GetPlaces() const { return places_; }
+  void SetPlaces(Places places) { places_ = std::move(places); }
+
   // The link is given by its index in Links(). Call Refresh after the last change.
   void SetBlocked(uint32_t link, bool blocked);
 
@@ -104,6 +114,7 @@ private:
 
   uint32_t turnUnit_ = 0;
   uint32_t scale_ = 255;
+  Places places_;
   bool hasOpenJunctions_ = false;  // the flags in the states hold
   std::vector<uint32_t> lengths_;
   std::vector<RoadState> states_;

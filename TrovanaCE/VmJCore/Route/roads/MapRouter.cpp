@@ -1,5 +1,8 @@
 #include "VmJCore/Route/roads/MapRouter.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <utility>
 
 #include "TrUtils/ValueChecks.h"
@@ -9,8 +12,24 @@
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "VmJCore/Route/settings/RouteSettings.h"
+#include "geo/Polylines.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartFormat.h"
+
+namespace {
+
+double StraightLength(std::span<const PlanePoint> line) {
+  const PlanePoint from = line.front(), to = line.back();
+  return std::sqrt(DistanceSquared({double(from.x), double(from.y)}, {double(to.x), double(to.y)}));
+}
+
+// Returns how much less than its straight line an element may count, since lengths and costs are whole numbers.
+double Shortfall(double straight, double length) {
+  constexpr double kRounding = 4;
+  return std::max(straight + kRounding - std::max(kRounding, length), 0.0);
+}
+
+}  // namespace
 
 std::shared_ptr<MapRouter> MapRouter::Create(MapsDocument& maps, SizeBudget& budget, int chart,
                                              const jRouteSettings& settings, RouterKind kind) {
@@ -72,11 +91,40 @@ bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
   return true;
 }
 
-bool MapRouter::ReadRoads(Roads& roads) const {
+bool MapRouter::ReadRoads(Roads& roads) {
   const auto cache = source_.OpenStream(ChartText::kRoadCache);
   const auto graph = source_.OpenStream(ChartText::kRoadGraph);
-  return cache && graph && roads.cache.Load(*cache, source_.Identity()) &&
-         roads.graph.Load(*graph, source_.Identity(), roads.cache);
+  if (!cache || !graph || !roads.cache.Load(*cache, source_.Identity()) ||
+      !roads.graph.Load(*graph, source_.Identity(), roads.cache)) {
+    return false;
+  }
+  const jNdxGraph::Places& known = roads_.graph.GetPlaces();
+  if (known.points.size() == roads.graph.ElementCount()) {
+    roads.graph.SetPlaces(known);  // a chart's roads don't move
+  } else {
+    ReadPlaces(roads.graph);
+  }
+  return true;
+}
+
+// Where many elements count for less than their straight lines, as in a chart with coarse units, the lines count for less,
+// too.
+void MapRouter::ReadPlaces(jNdxGraph& graph) {
+  constexpr std::array<float, 4> kShares = {0.99f, 0.96f, 0.9f, 0.75f};
+  constexpr double kMostSlack = 0.01;  // of the sheet's width
+  std::array<double, kShares.size()> slacks{};
+  std::vector<PlanePoint> points(graph.ElementCount());
+  for (uint32_t element = 1; element < graph.ElementCount(); ++element) {
+    const std::span<const PlanePoint> line = source_.ReadPoints(element);
+    if (line.empty()) return;
+    points[element] = line.front();
+    const double straight = StraightLength(line);
+    for (size_t i = 0; i < kShares.size(); ++i) slacks[i] += Shortfall(kShares[i] * straight, graph.Length(element));
+  }
+  const MapRect& extent = source_.Sheet()->Info().extent;
+  size_t best = 0;
+  while (best + 1 < kShares.size() && slacks[best] > kMostSlack * (double(extent.right) - extent.left)) ++best;
+  graph.SetPlaces({std::move(points), kShares[best], static_cast<float>(slacks[best])});
 }
 
 bool MapRouter::ReadYards() {

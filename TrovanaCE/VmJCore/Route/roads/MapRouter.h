@@ -86,7 +86,8 @@ private:
 
   bool Load() { return tried_ ? !roads_.graph.IsEmpty() : Reload(); }
   bool Reload(const jRouUpdate* makersUpdate);
-  bool ReadRoads(Roads& roads) const;
+  bool ReadRoads(Roads& roads);
+  void ReadPlaces(jNdxGraph& graph);
   bool ReadYards();
   bool ReadUpdate(std::u16string_view kind, jRouUpdate& update) const;
   void CloseUnwanted(jNdxCache& cache) const;

@@ -9,6 +9,7 @@
 //                            can't be taken
 //   DearestTurn()            the most that a usual turn costs
 //   Approach(length, km/h)   the cost of getting to the graph, or on from it
+//   kLeastOfUnit             the least that a unit of length can cost
 //
 // Where kTurnsAreAlike, a turn costs the same whatever road it is taken from. The model of traffic tells that for each
 // state instead.
@@ -30,6 +31,8 @@
 #include "VmJCore/Route/graph/jNdxGraph.h"
 
 constexpr uint32_t kUturn = UINT32_MAX;
+
+constexpr float kLeastTime = 64.0f / RoadSpeeds::kMaxSpeed;  // of a unit, at any speed that there is
 
 inline uint32_t TimeAt(uint32_t length, uint32_t speedKmh) {
   if (speedKmh == 0) return kNeverCost;
@@ -56,6 +59,7 @@ private:
 
 class FastestCost {
 public:
+  static constexpr float kLeastOfUnit = kLeastTime;
   static constexpr bool kKeepsRules = true;
   static constexpr bool kTurnsAreAlike = true;
 
@@ -87,6 +91,7 @@ private:
 // The cost model of the shortest route, in which only length counts.
 class ShortestCost {
 public:
+  static constexpr float kLeastOfUnit = 1;
   static constexpr bool kKeepsRules = true;
   static constexpr bool kTurnsAreAlike = true;
 
@@ -117,6 +122,7 @@ private:
 // On foot no road is closed and no turn forbidden.
 class WalkingCost {
 public:
+  static constexpr float kLeastOfUnit = 1;
   static constexpr bool kKeepsRules = false;
   static constexpr bool kTurnsAreAlike = true;
   static constexpr uint32_t kSpeedKmh = 5;

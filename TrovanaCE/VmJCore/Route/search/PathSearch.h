@@ -5,11 +5,16 @@
 // beginning; leaving its end adds the costs of the element and of the turn. A state whose cost drops after it was
 // expanded is expanded again, so the queue needn't be exactly ordered.
 //
+// Where the graph knows the places of its elements, states wait by what a path through them costs at least: what they cost,
+// and the straight line on to the finishes at the highest speed that there is. So the search goes towards them, and the
+// speeds of the moment change nothing in that.
+//
 // An object keeps its memory for the next search: once warmed up, a search allocates nothing but its result. Points that
 // lie on no element of the graph are passed over. Core thread only.
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -52,7 +57,10 @@ private:
     uint32_t cost = SearchTable::kUnreached;  // of the whole path
     const End* finish = nullptr;
   };
-  static constexpr uint32_t kBegins = 1u << 31;  // marks a label's from that isn't a state but one of starts_
+  // Marks of a label's from.
+  static constexpr uint32_t kBegins = 1u << 31;  // it isn't a state but one of starts_
+  static constexpr uint32_t kLeft = 1u << 30;    // the state was expanded, and hasn't become cheaper since
+  static constexpr uint32_t kIndex = kLeft - 1;
 
   static bool HasElement(const jNdxGraph& graph, const jRoadPoint& point) {
     return point.element > 0 && static_cast<uint32_t>(point.element) < graph.ElementCount();
@@ -80,8 +88,25 @@ private:
   uint32_t UpdateBest(std::span<const End> finishes, Arrival& best) const;
   FoundPath Trace(const End& finish) const;
 
+  // A circle round the finishes.
+  struct Aim {
+    const PlanePoint* places = nullptr;  // of the elements; null when the search has no aim
+    float x = 0, y = 0, radius = 0;
+    float rate = 0;  // the least cost of a unit
+
+    // Returns a lower bound on the cost from a state to the finishes.
+    uint32_t From(uint32_t state) const {
+      if (!places) return 0;
+      const PlanePoint place = places[jNdxGraph::ElementOf(state)];
+      const float dx = static_cast<float>(place.x) - x, dy = static_cast<float>(place.y) - y;
+      return static_cast<uint32_t>(std::max(std::sqrt(dx * dx + dy * dy) - radius, 0.0f) * rate);
+    }
+  };
+  void TakeAim(const jNdxGraph& graph, float rate);
+
   SearchTable table_;
   SearchQueue queue_;
+  Aim aim_;
   std::vector<End> starts_;
   std::vector<End> finishes_;
   bool isPair_ = false;  // one start and one finish
@@ -102,6 +127,7 @@ FoundPath PathSearch::Find(const jNdxGraph& graph, Cost cost, std::span<const jR
 
   Arrival best;
   FoundPath path = FindWithinElement(graph, cost, best.cost);
+  TakeAim(graph, Cost::kLeastOfUnit);
   Run(graph, cost, [&] { return UpdateBest(finishes_, best); });
   if (best.finish) path = Trace(*best.finish);
   return path;
@@ -126,6 +152,7 @@ std::vector<FoundPath> PathSearch::FindEach(const jNdxGraph& graph, Cost cost, c
     targets[i] = {finishes_, {}};
     paths[i] = FindWithinElement(graph, cost, targets[i].best.cost);
   }
+  aim_ = {};
   finishes_.clear();  // the search goes on through every finish
   Run(graph, cost, [&] {
     uint32_t farthest = 0;
@@ -232,11 +259,14 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
     // States are scattered in memory, so each pass prefetches what the next one reads. The first pass keeps the states
     // that are to be expanded, with the costs at their ends.
     size_t count = 0;
-    for (const auto [state, reached] : cheapest) {
+    for (const SearchQueue::Entry& entry : cheapest) {
+      const uint32_t state = entry.state;
       const RoadState& road = states[state];
-      if (reached != table_[state].cost || !cost.IsOpen(road) || state == ends[0] || state == ends[1]) continue;
-      const uint32_t left = reached + cost.Drive(state, road);
+      const SearchTable::Label label = table_[state];
+      if ((label.from & kLeft) || !cost.IsOpen(road) || state == ends[0] || state == ends[1]) continue;
+      const uint32_t left = label.cost + cost.Drive(state, road);
       if (IsLate(graph, cost, state, left)) continue;
+      table_.Set(state, {label.cost, label.from | kLeft});
       __builtin_prefetch(links + road.FirstLink());
       cheapest[count++] = {state, left};
     }
@@ -271,7 +301,7 @@ inline void PathSearch::Reach(const jNdxGraph& graph, const Cost& cost, uint32_t
   if (reached >= table_[state].cost) return;
   table_.Set(state, {reached, from});
   const uint32_t left = reached + cost.Drive(state, graph.States()[state]);
-  if (!IsLate(graph, cost, state, left)) queue_.Push(state, reached);
+  if (!IsLate(graph, cost, state, left)) queue_.Push(state, reached + aim_.From(state));
 }
 
 // True when the state can be pruned, because all its successors have been reached at least as cheaply. Its reverse
@@ -286,7 +316,8 @@ inline bool PathSearch::IsLate(const jNdxGraph& graph, const Cost& cost, uint32_
     return left >= reverse.cost + cost.DearestTurn();
   } else {
     // A path that arrived through traffic may have had a different speed for each turn.
-    if (reverse.cost == SearchTable::kUnreached || (reverse.from & kBegins) || !cost.HasAlikeTurns(reverse.from))
+    if (reverse.cost == SearchTable::kUnreached || (reverse.from & kBegins) ||
+        !cost.HasAlikeTurns(reverse.from & kIndex))
       return false;
     return left + cost.CheapestTurn(state, road) >= reverse.cost + cost.TurnSpread();
   }

@@ -31,10 +31,9 @@ public:
     bucket_ = 0;
   }
 
-  // The cost must be at least Floor().
+  // A cost below Floor() counts as that.
   void Push(uint32_t state, uint32_t cost) {
-    assert(cost >= Floor());
-    const uint32_t bucket = std::min((cost - base_) / kWidth, kFar);
+    const uint32_t bucket = std::min((std::max(cost, Floor()) - base_) / kWidth, kFar);
     uint32_t last = last_[bucket];
     if (last % kBlock == kEmpty) last = AddBlock(last);
     entries_[++last] = {state, cost};

@@ -88,6 +88,7 @@ class TrafficCost {
 public:
   static constexpr bool kKeepsRules = true;
   static constexpr bool kTurnsAreAlike = false;
+  static constexpr float kLeastOfUnit = kLeastTime;
 
   TrafficCost(const jNdxGraph& graph, const jNdxCache& cache, const Speeds& speeds, bool allowsUturns,
               TrafficTaste taste = {})

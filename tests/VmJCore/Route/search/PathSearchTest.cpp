@@ -157,6 +157,7 @@ TestRoads RandomRoads(Random& random) {
   demo::GraphWriter writer;
   const uint32_t junctions = 2 + random.Below(8);
   const uint32_t count = 2 + random.Below(16);
+  std::vector<PlanePoint> places(1);
   for (uint32_t i = 0; i < count; ++i) {
     const auto point = [&random](uint32_t junction) {
       return PlanePoint{static_cast<int32_t>(junction * 700 % 2000),
@@ -165,8 +166,9 @@ TestRoads RandomRoads(Random& random) {
     const uint32_t from = random.Below(junctions), to = random.Below(junctions);
     const PlanePoint bend = {static_cast<int32_t>(random.Below(2500)), static_cast<int32_t>(random.Below(2500))};
     const auto speed = [&random] { return static_cast<uint8_t>(random.Below(4) == 0 ? 0 : 6 + random.Below(100)); };
+    places.push_back(point(from));
     writer.AddRoad({.from = from, .to = to, .speedKmh = speed(), .speedBackKmh = speed()},
-                   std::vector{point(from), bend, point(to)});
+                   std::vector{places.back(), bend, point(to)});
   }
   for (uint32_t i = 0; i < count / 2; ++i) writer.ForbidTurn(1 + random.Below(count), 1 + random.Below(count));
   std::vector<uint8_t> graph = writer.BuildGraph({});
@@ -179,6 +181,8 @@ TestRoads RandomRoads(Random& random) {
     if (roads.graph.LinkCount() != 0) roads.graph.SetBlocked(random.Below(roads.graph.LinkCount()), true);
   }
   roads.graph.Refresh(roads.cache);
+  // Roads that meet end a unit apart, and costs are rounded.
+  if (random.Below(2)) roads.graph.SetPlaces({std::move(places), 0.99f, static_cast<float>(8 * count)});
   return roads;
 }
 
