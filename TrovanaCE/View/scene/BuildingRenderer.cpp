@@ -4,13 +4,15 @@
 
 #include "TrUtils/Geo.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Graphics/raster/PixelBlock.h"
 #include "geo/TrCamera.h"
 
 namespace {
 
 constexpr uint32_t kOutlineColor = 0x909090;
 // Shares of a pixel.
-constexpr uint32_t kOpaque = 64, kTranslucent = 56, kTranslucentTextured = 49;
+constexpr int kShareBits = 6;
+constexpr uint32_t kOpaque = 1 << kShareBits, kTranslucent = 56, kTranslucentTextured = 49;
 constexpr double kShade = -50;  // what a wall's light adds to each channel of its colour
 constexpr int kRoofLight = 20;  // a roof is so much lighter than textured walls
 constexpr double kTexelsPerMetre = 10;
@@ -202,14 +204,14 @@ WallTiles TrBuildingRenderer::TilesOf(const Wall& wall, const Corner& upper, con
 
 // Through the mask
 
+// Runs are mixed in whole blocks. Behind a run's end the share is 0, which leaves a pixel as it is.
 void TrBuildingRenderer::Fill(std::span<const ScreenPoint> points, std::span<const uint32_t> sizes, uint32_t color) {
-  const uint16_t pixel = ColorToPixel(color);
-  const uint32_t share = share_;
+  const BlockMixer mixer(ColorToPixel(color));
+  const Lanes shares = Lanes{} + static_cast<uint16_t>(share_);
   scanner_.Scan(points, sizes, graphics_->GetClip(), [&](int y, int first, int end) {
-    mask_.Take(y, first, end, [&](int from, int to) {
-      uint16_t* const row = graphics_->GetRow(y);
-      if (share == kOpaque) return std::fill(row + from, row + to, pixel);
-      for (int x = from; x < to; ++x) row[x] = MixPixel(row[x], pixel, share);
+    uint16_t* const row = graphics_->GetRow(y);
+    mask_.Take(y, first, end, [&](int x, int to) {
+      for (; x < to; x += kBlock) mixer.Mix(row + x, FirstLanes(shares, to - x));
     });
   });
 }
@@ -217,14 +219,14 @@ void TrBuildingRenderer::Fill(std::span<const ScreenPoint> points, std::span<con
 void TrBuildingRenderer::FillTextured(std::span<const ScreenPoint> points, const WallTiles& tiles) {
   const WallTextures::Sampler sampler(textures_, tiles, camera_->GetScreenAnchor(),
                                       camera_->Perspective().EyeDistance());
-  const uint32_t share = share_;
+  const Lanes shares = Lanes{} + static_cast<uint16_t>(share_);
   scanner_.Scan(points, {}, graphics_->GetClip(), [&](int y, int first, int end) {
-    mask_.Take(y, first, end, [&](int from, int to) {
-      std::array<uint16_t, CoverageMask::kLongestStretch + 3> texels;
-      sampler.Sample(from, y, to - from, texels.data());
-      uint16_t* const pixels = graphics_->GetRow(y) + from;
-      for (int i = 0; i < to - from; ++i)
-        pixels[i] = share == kOpaque ? texels[i] : MixPixel(pixels[i], texels[i], share);
+    uint16_t* const row = graphics_->GetRow(y);
+    mask_.Take(y, first, end, [&](int x, int to) {
+      std::array<uint16_t, CoverageMask::kLongestStretch + kBlock> texels;
+      sampler.Sample(x, y, to - x, texels.data());
+      for (const uint16_t* next = texels.data(); x < to; x += kBlock, next += kBlock)
+        BlendBlock<kShareBits>(row + x, LoadBlock(next), FirstLanes(shares, to - x));
     });
   });
 }

@@ -114,8 +114,10 @@ void WallTextures::Sampler::Sample(int x, int y, int count, uint16_t* texels) co
       const uint32_t picture = hasLights_ ? kWindowPattern[(tileColumn[i] + 1u) % kPatternColumns * kPatternRows +
                                                            (pattern_ + tileRow[i] + 1) % kPatternRows]
                                           : 0;
-      const uint16_t texel = pictures[picture * size + places[i]];
-      texels[i] = texel == keys[picture] ? tint_ : texel;
+      const uint32_t texel = pictures[picture * size + places[i]];
+      // Without a branch, since nothing foretells where a window begins.
+      const uint32_t isKey = 0u - (texel == keys[picture]);
+      texels[i] = static_cast<uint16_t>(texel ^ ((texel ^ tint_) & isKey));
     }
   }
 }

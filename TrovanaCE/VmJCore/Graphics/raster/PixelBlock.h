@@ -27,6 +27,11 @@ inline Lanes LoadByteBlock(const uint8_t* from) {
                                                          17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
 }
 
+// The lanes in front of a count, and 0 in the others.
+inline Lanes FirstLanes(const Lanes& lanes, int count) {
+  return lanes & reinterpret_cast<Lanes>(Lanes{0, 1, 2, 3, 4, 5, 6, 7} < static_cast<uint16_t>(count));
+}
+
 inline bool IsZeroBlock(const uint16_t* from) {
   uint64_t first, second;
   std::memcpy(&first, from, sizeof(first));
@@ -74,12 +79,13 @@ inline void BlendSpan(uint16_t* pixels, int count, uint16_t pixel, uint32_t opac
   for (; i < count; ++i) pixels[i] = BlendPixel(pixel, pixels[i], opacity);
 }
 
-// BlendPixel for a block of pixels, each with a share of its own.
-inline void BlendBlock(uint16_t* surface, const Lanes& pixels, const Lanes& shares) {
-  const Lanes old = LoadBlock(surface), rest = static_cast<uint16_t>(256) - shares;
-  const Lanes red = ((pixels >> 11) * shares + (old >> 11) * rest) >> 8;
-  const Lanes green = ((pixels >> 5 & 63) * shares + (old >> 5 & 63) * rest) >> 8;
-  const Lanes blue = ((pixels & 31) * shares + (old & 31) * rest) >> 8;
+// The same for a block of pixels, each with a share of its own in parts of 1 << bits.
+template <int bits = 8>
+void BlendBlock(uint16_t* surface, const Lanes& pixels, const Lanes& shares) {
+  const Lanes old = LoadBlock(surface), rest = static_cast<uint16_t>(1 << bits) - shares;
+  const Lanes red = ((pixels >> 11) * shares + (old >> 11) * rest) >> bits;
+  const Lanes green = ((pixels >> 5 & 63) * shares + (old >> 5 & 63) * rest) >> bits;
+  const Lanes blue = ((pixels & 31) * shares + (old & 31) * rest) >> bits;
   StoreBlock(surface, red << 11 | green << 5 | blue);
 }
 
