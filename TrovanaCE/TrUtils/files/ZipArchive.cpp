@@ -3,24 +3,64 @@
 #include <unzip.h>
 
 #include <algorithm>
+#include <array>
+#include <memory>
 #include <numeric>
 
 namespace {
 
-// minizip reads through these; the file is opened before it and closed by it.
-std::FILE* AsFile(void* stream) { return static_cast<std::FILE*>(stream); }
-void* OpenGiven(void*, const void* file, int) { return const_cast<void*>(file); }
-uLong Read(void*, void* stream, void* buffer, uLong size) { return std::fread(buffer, 1, size, AsFile(stream)); }
-uLong Write(void*, void*, const void*, uLong) { return 0; }
-ZPOS64_T Tell(void*, void* stream) { return ftello(AsFile(stream)); }
-long Seek(void*, void* stream, ZPOS64_T offset, int origin) {
-  constexpr int kOrigins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-  return fseeko(AsFile(stream), static_cast<off_t>(offset), kOrigins[origin]);
+// minizip reads the directory byte by byte, and seeks before each entry. So it reads through a window on the file.
+struct Window {
+  std::FILE* file;
+  uint64_t place = 0;  // where it reads next
+  uint64_t first = 0;  // of the window
+  size_t size = 0;
+  bool isShort = false;  // the last read went past the end
+  std::array<char, 1 << 14> bytes;
+};
+Window& AsWindow(void* stream) { return *static_cast<Window*>(stream); }
+void* OpenGiven(void*, const void* file, int) {
+  return new Window{.file = static_cast<std::FILE*>(const_cast<void*>(file)), .bytes = {}};
 }
-int CloseFile(void*, void* stream) { return std::fclose(AsFile(stream)); }
+uLong Read(void*, void* stream, void* buffer, uLong size) {
+  Window& window = AsWindow(stream);
+  uLong read = 0;
+  while (read < size) {
+    if (window.place - window.first >= window.size) {
+      window.first = window.place;
+      const bool isThere = fseeko(window.file, static_cast<off_t>(window.place), SEEK_SET) == 0;
+      window.size = isThere ? std::fread(window.bytes.data(), 1, window.bytes.size(), window.file) : 0;
+      if (window.size == 0) break;
+    }
+    const size_t begin = window.place - window.first, count = std::min<size_t>(size - read, window.size - begin);
+    std::copy_n(&window.bytes[begin], count, static_cast<char*>(buffer) + read);
+    read += count;
+    window.place += count;
+  }
+  window.isShort = read < size;
+  return read;
+}
+uLong Write(void*, void*, const void*, uLong) { return 0; }
+ZPOS64_T Tell(void*, void* stream) { return AsWindow(stream).place; }
+long Seek(void*, void* stream, ZPOS64_T offset, int origin) {
+  Window& window = AsWindow(stream);
+  if (origin == ZLIB_FILEFUNC_SEEK_END) {
+    if (fseeko(window.file, 0, SEEK_END) != 0) return -1;
+    window.place = static_cast<uint64_t>(ftello(window.file));
+  } else if (origin == ZLIB_FILEFUNC_SEEK_SET) {
+    window.place = 0;
+  }
+  window.place += offset;
+  window.isShort = false;
+  return 0;
+}
+int CloseFile(void*, void* stream) {
+  const std::unique_ptr<Window> window(&AsWindow(stream));
+  return std::fclose(window->file);
+}
 // The end of the file counts as an error. A sound archive is never read past its end, and minizip would take the
 // missing bytes for zeroes.
-int Error(void*, void* stream) { return std::ferror(AsFile(stream)) || std::feof(AsFile(stream)); }
+int Error(void*, void* stream) { return AsWindow(stream).isShort || std::ferror(AsWindow(stream).file); }
 
 zlib_filefunc64_def fileFunctions = {OpenGiven, Read, Write, Tell, Seek, CloseFile, Error, nullptr};
 

@@ -83,7 +83,7 @@ GlyphPainter& GlyphPainter::OfThread() {
   return painter;
 }
 
-GlyphPainter::GlyphPainter() : ring_(kRingWords), places_(kPlaces), end_(kRingWords + 1) {}
+GlyphPainter::GlyphPainter() : ring_(new uint64_t[kRingWords]), places_(kPlaces), end_(kRingWords + 1) {}
 
 uint32_t GlyphPainter::Key::Hash() const {
   // Field by field: reading two at once would wait for the stores that have just written them.

@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -79,8 +80,8 @@ private:
 
   // Stamps are stored one after another in a ring buffer. Their positions count up without wrapping, so an overwritten
   // stamp is recognised by its age.
-  std::vector<uint64_t> ring_;
-  std::vector<uint32_t> places_;  // This hash table holds the stamps' positions.
+  const std::unique_ptr<uint64_t[]> ring_;  // its memory isn't touched before it is used
+  std::vector<uint32_t> places_;            // This hash table holds the stamps' positions.
   uint32_t end_;
 
   std::vector<PathPoint> path_;
