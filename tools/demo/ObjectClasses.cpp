@@ -64,7 +64,7 @@ constexpr ObjectClass kLimits[] = {{"SPD005", "Limit 5", 17005, kNear},   {"SPD0
                                    {"SPD120", "Limit 120", 17120, kNear}, {"SPD130", "Limit 130", 17130, kNear}};
 constexpr ObjectClass kBans[] = {{"OBGONZ", "No overtaking", 17201, kNear}};
 constexpr ObjectClass kDangers[] = {{"BUMPSP", "Speed bump", 17301, kNear},
-                                    {"DNGMHV", "Dangerous crossing", 17302, kNear}};
+                                    {"DNGMHV", "Dangerous junction", 17302, kNear}};
 // The drive panel shows these, so they have no icon at any scale.
 constexpr ObjectClass kLanes[] = {{"TRLMAN", "Lanes", 17401, 0}};
 constexpr ObjectCategory kSigns[] = {{"LIMITS", "Speed limits", kSign, '2', kLimits},
@@ -73,7 +73,7 @@ constexpr ObjectCategory kSigns[] = {{"LIMITS", "Speed limits", kSign, '2', kLim
                                      {"TRLMAN", "Lanes", "0b10010001", '1', kLanes}};
 
 constexpr ObjectClass kRadars[] = {{"RADAR1", "Speed camera", 18058, kTown},
-                                   {"RADAR2", "Section control", 18059, kTown},
+                                   {"RADAR2", "Average speed check", 18059, kTown},
                                    {"RADAR3", "Camera at traffic lights", 18060, kTown}};
 constexpr ObjectCategory kCameras[] = {{"RADAR_", "Speed cameras", kCamera, '2', kRadars}};
 
