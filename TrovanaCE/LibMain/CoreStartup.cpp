@@ -11,7 +11,7 @@
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/files/IniStore.h"
 #include "TrUtils/files/Paths.h"
-#include "View/OnlinePoiLayer.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
 #include "app/DayNightTask.h"

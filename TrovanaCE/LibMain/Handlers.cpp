@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "LibMain/ScreenSize.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Cp1251.h"
 #include "core/CoreContext.h"
@@ -19,6 +18,7 @@
 #include "netsvc/TcpSocket.h"
 #include "online/OnlineClient.h"
 #include "platform/Clock.h"
+#include "skin/TrResources.h"
 
 using enum SystemMessageId;
 

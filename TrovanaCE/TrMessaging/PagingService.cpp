@@ -2,12 +2,12 @@
 // prompt, and the user's answer to that is carried out here.
 //
 // Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen.
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/client/PromptQueue.h"
+#include "skin/TrResources.h"
 
 using enum FieldId;
 

@@ -7,7 +7,6 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "geo/BandTable.h"
 
 class MapOutputDevice;
 class TrCamera;
@@ -92,9 +91,8 @@ struct TrDrawParams {
 
   bool tilted = false;
   DrawDepths depths;
-  double minDepthScale = 0;     // what lies further back is left out, on slow devices
-  double minJamDepthScale = 0;  // the same for jams, on every device
-  BandTable bands;
+  double minDepthScale = 0;         // what lies further back is left out, on slow devices
+  double minJamDepthScale = 0;      // the same for jams, on every device
   int32_t textHorizon = INT32_MIN;  // no names above this row of the screen
 
   // ---- Sizes

@@ -8,10 +8,10 @@
 #include <string>
 
 #include "View/AreaPainter.h"
-#include "View/LabelPainter.h"
-#include "View/LinePainter.h"
 #include "View/MapLayer.h"
-#include "View/RoadPainter.h"
+#include "View/lines/LinePainter.h"
+#include "View/lines/RoadPainter.h"
+#include "View/names/LabelPainter.h"
 
 class SceneHost;
 class TrResCatalog;

@@ -16,8 +16,8 @@
 #include <span>
 #include <vector>
 
-#include "View/ClipBatch.h"
 #include "View/MapLayer.h"
+#include "View/lines/ClipBatch.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartSheet.h"
 

@@ -6,7 +6,7 @@
 #include "TrUtils/HlsColor.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/WideString.h"
 #include "app/Shared.h"
@@ -14,6 +12,8 @@
 #include "screens/PopupWindow.h"
 #include "screens/ScreenRunner.h"
 #include "screens/SkinStartup.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 #include "style/PoiTagIndex.h"
 #include "style/TrResCatalog.h"
 

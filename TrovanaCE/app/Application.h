@@ -8,19 +8,19 @@
 
 #include <optional>
 
-#include "app/AppCommunity.h"
 #include "app/AppDevice.h"
-#include "app/AppDriving.h"
-#include "app/AppFriends.h"
 #include "app/AppMap.h"
-#include "app/AppOnlineLayers.h"
 #include "app/AppPlaces.h"
-#include "app/AppReceiver.h"
-#include "app/AppRoute.h"
 #include "app/AppScreens.h"
-#include "app/AppSettings.h"
-#include "app/AppTraffic.h"
-#include "app/AppWarnings.h"
+#include "app/drive/AppDriving.h"
+#include "app/drive/AppReceiver.h"
+#include "app/drive/AppRoute.h"
+#include "app/drive/AppWarnings.h"
+#include "app/online/AppCommunity.h"
+#include "app/online/AppFriends.h"
+#include "app/online/AppOnlineLayers.h"
+#include "app/online/AppTraffic.h"
+#include "app/settings/AppSettings.h"
 #include "screens/HotKeys.h"
 
 class TrApplication : public TrAppSettings,

@@ -8,7 +8,7 @@
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
-#include "geo/PackedPoints.h"
+#include "geo/lines/PackedPoints.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
 #include "platform/Text.h"

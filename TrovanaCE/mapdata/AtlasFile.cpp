@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "TrUtils/files/Seal.h"
-#include "geo/PackedPoints.h"
+#include "geo/lines/PackedPoints.h"
 #include "mapdata/AtlasFormat.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "geo/PackedPoints.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
+#include "geo/lines/PackedPoints.h"
 #include "platform/Text.h"
 
 bool ChartRecord::HasInRect(MapPoint point) const {

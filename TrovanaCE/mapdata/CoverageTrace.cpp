@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "geo/PackedPoints.h"
-#include "geo/PlaneTransform.h"
-#include "geo/SegmentIntersection.h"
+#include "geo/earth/PlaneTransform.h"
+#include "geo/lines/PackedPoints.h"
+#include "geo/lines/SegmentIntersection.h"
 
 bool CoverageTrace::Begin(const ChartTable& charts, int chart, GeoPoint start) {
   outline_.clear();

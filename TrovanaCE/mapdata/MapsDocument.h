@@ -16,10 +16,10 @@
 #include <string_view>
 #include <vector>
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "mapdata/ChartTable.h"
-#include "mapdata/MapRouter.h"
 #include "mapdata/MapsDocumentListener.h"
+#include "mapdata/RouterFactory.h"
 #include "mapdata/SheetCache.h"
 #include "mapdata/SizeBoundedCache.h"
 

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-#include "mapdata/MapRouter.h"
+#include "mapdata/RouterFactory.h"
 
 class SizeBoundedCache final : public SizeBudget {
 public:

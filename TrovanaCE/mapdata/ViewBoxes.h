@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "TrUtils/MapTypes.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 class ViewBoxes {
 public:

@@ -4,8 +4,8 @@
 #include <numeric>
 #include <tuple>
 
-#include "geo/PackedPoints.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
+#include "geo/lines/PackedPoints.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ViewBoxes.h"
 #include "mapdata/chart/ChartDescriptor.h"

@@ -41,7 +41,6 @@ bool TrView::SetUpFrame(uint32_t styleScale) {
   params_.textBackground = params_.night ? tuning_.nightTextBackground : tuning_.dayTextBackground;
   SetUpSizes();
   SetUpReach(textFactor);
-  SetUpBands();
   grid_.SetRect(viewRect_);
   ChooseImages();
   return true;
@@ -87,20 +86,6 @@ void TrView::SetUpReach(double textFactor) {
   params_.depths.texts = depth(tuning_.texts);
   params_.depths.pois = depth(tuning_.pois);
   params_.depths.jams = depth(tuning_.jams);
-}
-
-// Thresholds of 3 and 8 pixels on the screen, as rows of the flat picture have them.
-void TrView::SetUpBands() {
-  const TrPerspective& perspective = camera_.Perspective();
-  const int bottom = params_.flatRect.bottom;
-  const int step = params_.tilted ? (perspective.NearBottom() - perspective.FarTop()) / BandTable::kBands : 0;
-  params_.bands.firstRow = bottom;
-  params_.bands.perRow = step > 0 ? 1.0f / step : 0;
-  for (int i = 0; i < BandTable::kBands; ++i) {
-    const double size = params_.tilted ? perspective.DepthScale(bottom - i * step).y : 1;
-    params_.bands.first[i] = static_cast<float>(3 / size);
-    params_.bands.second[i] = static_cast<float>(8 / size);
-  }
 }
 
 // The images suit the screen and the time of day.

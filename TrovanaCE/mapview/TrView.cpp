@@ -8,7 +8,7 @@
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "View/MapRenderer.h"
-#include "View/OnlinePoiLayer.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapdata/MapsDocument.h"

@@ -18,8 +18,8 @@
 #include "View/SceneHost.h"
 #include "View/SkyHorizon.h"
 #include "core/CoreContext.h"
-#include "geo/DeclutterGrid.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/DeclutterGrid.h"
+#include "geo/camera/TrCamera.h"
 #include "mapview/FrameTimes.h"
 #include "mapview/TrGestureParams.h"
 #include "mapview/TrScaleTable.h"
@@ -174,7 +174,6 @@ private:
   bool SetUpFrame(uint32_t styleScale);
   void SetUpSizes();
   void SetUpReach(double textFactor);
-  void SetUpBands();
   void ChooseImages();
   void DrawScene() override;
 

@@ -1,9 +1,9 @@
 #include "navi/NaviWarnings.h"
 
-#include "TrFind/Layout/MapIndicators.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "guidance/voice/VoicePrompts.h"
+#include "skin/cells/MapIndicators.h"
 
 namespace {
 

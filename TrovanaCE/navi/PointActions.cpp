@@ -1,12 +1,12 @@
 #include "navi/PointActions.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/objects/UserLayer.h"
 #include "poidata/search/ChartLayers.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace PointActions {

@@ -4,7 +4,7 @@
 
 #include "TrUtils/logs/ErrorLog.h"
 #include "View/MapRenderer.h"
-#include "View/OnlinePoiLayer.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/JamStore.h"
 #include "core/TrApp.h"

@@ -2,7 +2,7 @@
 // north up, is drawn even while the view is asleep, and omits the car and the other overlays. Core thread only.
 #pragma once
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 class TrNaviView;
 

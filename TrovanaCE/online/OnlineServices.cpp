@@ -1,6 +1,5 @@
 #include "online/OnlineServices.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/CoreContext.h"
@@ -9,6 +8,7 @@
 #include "navi/TrNaviView.h"
 #include "online/screens/ContactDialogs.h"
 #include "online/taxi/TaxiService.h"
+#include "skin/TrResources.h"
 
 namespace {
 

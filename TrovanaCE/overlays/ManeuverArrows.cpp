@@ -5,10 +5,10 @@
 #include <optional>
 
 #include "TrUtils/NumCast.h"
-#include "View/OffsetDash.h"
+#include "View/lines/OffsetDash.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/result/RouteResult.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "overlays/RouteLook.h"
 
 namespace {

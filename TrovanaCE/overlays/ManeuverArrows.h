@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "View/MapLayer.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 class jRouteResult;
 struct RouteItem;

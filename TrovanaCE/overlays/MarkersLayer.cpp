@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/ValueChecks.h"
 #include "TrUtils/files/FieldLines.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "geo/BoxClip.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
+#include "geo/lines/BoxClip.h"
 #include "overlays/Ground.h"
 #include "overlays/RouteLook.h"
 

@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "View/MapLayer.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 class TrScene3D;
 class jRouteManager;

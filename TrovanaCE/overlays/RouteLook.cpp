@@ -6,7 +6,7 @@
 #include "View/MapLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 RouteLook::RouteLook(const MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera)
     : colors(GetApp().GetRouteColors()) {

@@ -6,8 +6,8 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/BoxClip.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
+#include "geo/lines/BoxClip.h"
 
 namespace {
 

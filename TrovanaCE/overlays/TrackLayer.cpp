@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/BoxClip.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
+#include "geo/lines/BoxClip.h"
 #include "gpsrx/TrackReader.h"
 #include "overlays/Ground.h"
 

@@ -1,10 +1,10 @@
 #include "screens/HotKeysDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "controls/dialogs/QuickMenuDialog.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "screens/HotKeys.h"
+#include "skin/TrResources.h"
 
 namespace {
 

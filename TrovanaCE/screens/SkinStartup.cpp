@@ -2,11 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/LayoutStyles.h"
-#include "TrFind/Layout/Palettes.h"
 #include "TrFind/Search/pages/SearchMapCell.h"
 #include "TrUtils/files/ZipArchive.h"
 #include "TrUtils/text/CodePage.h"
@@ -19,6 +14,11 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "poidata/search/PoiIcons.h"
+#include "skin/ImageContainer.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
+#include "skin/cells/LayoutStyles.h"
+#include "skin/cells/Palettes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Bench.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 namespace {
 

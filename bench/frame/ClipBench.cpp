@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Bench.h"
-#include "View/ClipBatch.h"
+#include "View/lines/ClipBatch.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "Bench.h"
 #include "MapProgram.h"
-#include "View/OnlinePoiLayer.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "support/Allocations.h"
 
 namespace {

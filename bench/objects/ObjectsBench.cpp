@@ -7,7 +7,7 @@
 #include "Bench.h"
 #include "StreetNames.h"
 #include "TrUtils/Geo.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
 #include "support/TempDevice.h"

@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "MapFrame.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
 #include "support/StoryScreens.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "MapFrame.h"
 #include "StreetNames.h"
 #include "TrUtils/Geo.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "support/StorySearch.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/settings/RouteSettings.h"
-#include "geo/DeclutterGrid.h"
+#include "geo/camera/DeclutterGrid.h"
 #include "navserv/JamPacketWriter.h"
 #include "netsvc/traffic/JamCache.h"
 #include "netsvc/traffic/JamRenderer.h"

@@ -6,8 +6,8 @@
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
-#include "geo/DeclutterGrid.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/DeclutterGrid.h"
+#include "geo/camera/TrCamera.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

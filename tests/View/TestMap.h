@@ -15,7 +15,7 @@
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/Picture.h"
-#include "geo/DeclutterGrid.h"
+#include "geo/camera/DeclutterGrid.h"
 #include "mapdata/MapFolder.h"
 #include "style/TrResCatalog.h"
 #include "support/TestZip.h"

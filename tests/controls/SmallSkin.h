@@ -3,15 +3,15 @@
 
 #include <gtest/gtest.h>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/TextCell.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardRegistry.h"
 #include "core/CoreScope.h"
 #include "platform/Clock.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
+#include "skin/cells/TextCell.h"
 #include "support/FakeApp.h"
 
 class SmallSkin : public testing::Test, public ItemActionHandler {

@@ -1,7 +1,7 @@
 // Atlases with any bytes changed, cut anywhere. What is accepted has to answer for places.
 #include <cstring>
 
-#include "geo/PackedPoints.h"
+#include "geo/lines/PackedPoints.h"
 #include "mapdata/AtlasFile.h"
 #include "mapdata/AtlasFormat.h"
 #include "mapdata/CoverageTrace.h"

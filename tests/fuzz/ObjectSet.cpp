@@ -1,7 +1,7 @@
 // Object sets with any bytes changed, cut anywhere. What is accepted has to answer every question about it.
 #include <cstring>
 
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
 

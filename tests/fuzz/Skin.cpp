@@ -2,12 +2,12 @@
 //
 // Random bytes would hardly ever be XML, so each byte is a step in writing a document: open an element, give it an
 // attribute, close it.
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/KeyboardCells.h"
-#include "TrFind/Layout/Palettes.h"
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "VmJCore/Graphics/FontBuilder.h"
 #include "VmJCore/Graphics/text/jFontSet.h"
+#include "skin/TrResources.h"
+#include "skin/cells/KeyboardCells.h"
+#include "skin/cells/Palettes.h"
 #include "support/TestSkin.h"
 
 namespace {

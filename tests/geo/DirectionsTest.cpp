@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <random>
 
-#include "geo/WideSegments.h"
+#include "geo/lines/WideSegments.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "geo/Mercator.h"
 #include "geo/SpeedColours.h"
+#include "geo/earth/Mercator.h"
 
 namespace {
 

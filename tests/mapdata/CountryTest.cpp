@@ -11,7 +11,7 @@
 #include "charts/writers/SheetWriterA.h"
 #include "charts/writers/SheetWriterB.h"
 #include "country/Random.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/chart/ChartDescriptor.h"
 #include "mapdata/chart/ChartSheet.h"
 #include "support/TempDevice.h"

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "core/CoreContext.h"
-#include "geo/PlaneTransform.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ChartWriter.h"
 #include "mapdata/MapsDocument.h"
 #include "support/TempDevice.h"

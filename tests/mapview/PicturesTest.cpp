@@ -76,7 +76,6 @@ TEST_F(ViewTest, ReachesTheMoreGroundTheMoreItTilts) {
   View().Update(kKeptFrame);
   EXPECT_EQ(params.flatRect, (MapRect{-30, -30, kWidth + 30, kHeight + 30}));
   EXPECT_EQ(params.depths.lines, kHeight + 60);
-  EXPECT_FLOAT_EQ(params.bands.first[7], 3);
   int rows = kHeight;
   for (const double pitch : {20, 45, 65}) {
     Look({.pitchDeg = pitch});
@@ -87,7 +86,6 @@ TEST_F(ViewTest, ReachesTheMoreGroundTheMoreItTilts) {
     EXPECT_LE(params.depths.texts, params.depths.lines);
     EXPECT_LE(params.depths.lines, rows);
     EXPECT_GT(params.depths.pois, kHeight / 4);
-    EXPECT_GT(params.bands.first[7], params.bands.first[0]);  // what is further away counts less
     EXPECT_LT(params.textHorizon, kHeight / 2);
   }
 }

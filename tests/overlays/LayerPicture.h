@@ -4,8 +4,8 @@
 #include "View/MapLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
-#include "geo/DeclutterGrid.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/DeclutterGrid.h"
+#include "geo/camera/TrCamera.h"
 
 class LayerPicture {
 public:

@@ -4,21 +4,21 @@
 #include <cstring>
 #include <set>
 
-#include "TrFind/Base/LetterCase.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/objects/ObjectSearch.h"
 #include "navi/TrNaviView.h"
 #include "poidata/search/ChartLayers.h"
+#include "skin/LetterCase.h"
+#include "skin/TrResources.h"
 #include "support/StorySearch.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "core/Settings.h"
 #include "core/TrApp.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "platform/DeviceIni.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"

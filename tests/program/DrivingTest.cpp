@@ -3,12 +3,12 @@
 
 #include <set>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
 #include "core/TrApp.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
+#include "skin/TrResources.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 

@@ -4,7 +4,6 @@
 #include <fstream>
 #include <random>
 
-#include "TrFind/Base/ImageContainer.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/TrApp.h"
@@ -14,6 +13,7 @@
 #include "navi/screen/TrMapScreen.h"
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
+#include "skin/ImageContainer.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"

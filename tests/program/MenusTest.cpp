@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <fstream>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/CodePage.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
@@ -12,6 +11,7 @@
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
 #include "navi/screen/TrMapScreen.h"
+#include "skin/TrResources.h"
 #include "support/StoryScreens.h"
 
 namespace {

@@ -1,14 +1,14 @@
 // The panels lie over every frame of a drive: they must cost little while nothing changes, and never show anything stale.
 #include <gtest/gtest.h>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
 #include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
 #include "navi/screen/TrNavPanels.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 #include "support/Allocations.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"

@@ -7,7 +7,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/NaviRoute.h"

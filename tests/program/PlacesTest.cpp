@@ -6,7 +6,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
-#include "View/OnlinePoiLayer.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"

@@ -5,10 +5,6 @@
 
 #include <set>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Base/XmlElement.h"
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "app/Dispatcher.h"
@@ -18,6 +14,10 @@
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
 #include "poidata/search/PoiIcons.h"
+#include "skin/ImageContainer.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
+#include "skin/XmlElement.h"
 #include "support/StoryScreens.h"
 
 namespace {

@@ -3,14 +3,14 @@
 
 #include <set>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
 #include "core/Settings.h"
 #include "core/TrApp.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/NaviWarnings.h"
 #include "navi/TrNaviView.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"

@@ -1,8 +1,6 @@
 // Skin screens and panels on a small skin, which is loaded from a pack as the program loads its own.
 #include <gtest/gtest.h>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
@@ -11,6 +9,8 @@
 #include "controls/keyboard/Keyboard.h"
 #include "platform/Clock.h"
 #include "screens/SkinStartup.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 #include "support/FakeApp.h"
 #include "support/TestSkin.h"
 

@@ -9,7 +9,6 @@
 #include <set>
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/CodePage.h"
 #include "app/Dispatcher.h"
@@ -19,6 +18,7 @@
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
 #include "platform/Messages.h"
+#include "skin/TrResources.h"
 #include "soak/Environment.h"
 #include "support/CommunityPeer.h"
 #include "support/StoryDrive.h"

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/EditBoxCell.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/dialogs/TrPanel.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
+#include "skin/cells/EditBoxCell.h"
 
 namespace {
 

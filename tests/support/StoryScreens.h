@@ -16,7 +16,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrFind/Layout/TextCell.h"
+#include "skin/cells/TextCell.h"
 #include "support/Story.h"
 
 class TrSkinDialog;

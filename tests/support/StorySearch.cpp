@@ -1,12 +1,12 @@
 #include "support/StorySearch.h"
 
-#include "TrFind/Base/SEngine.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/SEngine.h"
 
 void TapAll(Story& story, std::initializer_list<std::u16string_view> cells) {
   for (const std::u16string_view cell : cells) TapOn(story, cell);

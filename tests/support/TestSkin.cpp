@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/Palettes.h"
 #include "TrUtils/text/CodePage.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
+#include "skin/cells/Palettes.h"
 #include "support/TestZip.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "TrFind/Layout/TextCell.h"
 #include "TrUtils/files/ZipArchive.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "core/CoreScope.h"
+#include "skin/cells/TextCell.h"
 #include "support/TempDevice.h"
 
 class TestSkin : public CellHost {

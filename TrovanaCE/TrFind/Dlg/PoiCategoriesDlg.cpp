@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
@@ -10,6 +9,7 @@
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiIcons.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace {

@@ -35,26 +35,26 @@ double SquaredDistanceToSegment(PointD a, PointD b) {
 void BuildingOrder::Begin(PointD eye) {
   eye_ = eye;
   rings_.clear();
-  sights_.clear();
+  silhouettes_.clear();
 }
 
 void BuildingOrder::Add(std::span<const PointD> ring) {
-  Sight sight = {FLT_MAX, 0, FLT_MAX, -FLT_MAX, static_cast<uint32_t>(rings_.size()), false};
+  Silhouette silhouette = {FLT_MAX, 0, FLT_MAX, -FLT_MAX, static_cast<uint32_t>(rings_.size()), false};
   for (size_t i = 1; i < ring.size(); ++i) {
     const PointD a = {ring[i - 1].x - eye_.x, ring[i - 1].y - eye_.y}, b = {ring[i].x - eye_.x, ring[i].y - eye_.y};
     const auto bearing = static_cast<float>(BearingOf(b));
-    sight.nearest = std::min(sight.nearest, static_cast<float>(SquaredDistanceToSegment(a, b)));
-    sight.farthest = std::max(sight.farthest, static_cast<float>(LengthSquared(b)));
-    sight.left = std::min(sight.left, bearing);
-    sight.right = std::max(sight.right, bearing);
+    silhouette.nearest = std::min(silhouette.nearest, static_cast<float>(SquaredDistanceToSegment(a, b)));
+    silhouette.farthest = std::max(silhouette.farthest, static_cast<float>(LengthSquared(b)));
+    silhouette.left = std::min(silhouette.left, bearing);
+    silhouette.right = std::max(silhouette.right, bearing);
   }
   rings_.push_back(ring);
-  sights_.push_back(sight);
+  silhouettes_.push_back(silhouette);
 }
 
 // How many lengths of the ray away it first meets the building.
-double BuildingOrder::DistanceAlong(PointD ray, const Sight& sight) const {
-  const std::span<const PointD> ring = rings_[sight.building];
+double BuildingOrder::DistanceAlong(PointD ray, const Silhouette& silhouette) const {
+  const std::span<const PointD> ring = rings_[silhouette.building];
   double nearest = DBL_MAX;
   for (size_t i = 1; i < ring.size(); ++i) {
     const PointD a = {ring[i - 1].x - eye_.x, ring[i - 1].y - eye_.y}, b = {ring[i].x - eye_.x, ring[i].y - eye_.y};
@@ -66,27 +66,28 @@ double BuildingOrder::DistanceAlong(PointD ray, const Sight& sight) const {
   return nearest;
 }
 
-// Places first whatever stands before the building and isn't placed yet. All sights before the first open one are placed.
+// Places first whatever stands before the building and isn't placed yet. All silhouettes before the first open one are placed.
 void BuildingOrder::Place(size_t index, size_t firstOpen, int depth) {
-  sights_[index].isPlaced = true;
-  const Sight sight = sights_[index];
+  silhouettes_[index].isPlaced = true;
+  const Silhouette silhouette = silhouettes_[index];
   int rays = depth < kMaxDepth ? kMaxRays : 0;
-  for (size_t i = firstOpen; rays > 0 && i < sights_.size() && sights_[i].nearest < sight.farthest; ++i) {
-    const Sight& other = sights_[i];
-    const float left = std::max(sight.left, other.left), right = std::min(sight.right, other.right);
+  for (size_t i = firstOpen; rays > 0 && i < silhouettes_.size() && silhouettes_[i].nearest < silhouette.farthest;
+       ++i) {
+    const Silhouette& other = silhouettes_[i];
+    const float left = std::max(silhouette.left, other.left), right = std::min(silhouette.right, other.right);
     if (left >= right || other.isPlaced) continue;
     --rays;
     const PointD ray = RayOf((left + right) / 2);
-    if (DistanceAlong(ray, other) < DistanceAlong(ray, sight)) Place(i, firstOpen, depth + 1);
+    if (DistanceAlong(ray, other) < DistanceAlong(ray, silhouette)) Place(i, firstOpen, depth + 1);
   }
-  order_.push_back(sight.building);
+  order_.push_back(silhouette.building);
 }
 
 std::span<const uint32_t> BuildingOrder::Sort() {
-  std::ranges::sort(sights_, {}, &Sight::nearest);
+  std::ranges::sort(silhouettes_, {}, &Silhouette::nearest);
   order_.clear();
-  for (size_t i = 0; i < sights_.size(); ++i) {
-    if (!sights_[i].isPlaced) Place(i, i + 1, 0);
+  for (size_t i = 0; i < silhouettes_.size(); ++i) {
+    if (!silhouettes_[i].isPlaced) Place(i, i + 1, 0);
   }
   return order_;
 }

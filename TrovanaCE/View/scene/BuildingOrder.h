@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 class BuildingOrder {
 public:
@@ -22,7 +22,7 @@ public:
 
 private:
   // A building as it is seen from below the eye. Distances are squared, and bearings are those of BearingOf.
-  struct Sight {
+  struct Silhouette {
     float nearest;
     float farthest;
     float left;
@@ -31,11 +31,11 @@ private:
     bool isPlaced;
   };
 
-  double DistanceAlong(PointD ray, const Sight& sight) const;
+  double DistanceAlong(PointD ray, const Silhouette& silhouette) const;
   void Place(size_t index, size_t firstOpen, int depth);
 
   PointD eye_;
   std::vector<std::span<const PointD>> rings_;
-  std::vector<Sight> sights_;
+  std::vector<Silhouette> silhouettes_;
   std::vector<uint32_t> order_;
 };

@@ -5,7 +5,7 @@
 #include "TrUtils/Geo.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/raster/PixelBlock.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 namespace {
 

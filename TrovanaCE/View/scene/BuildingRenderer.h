@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-#include "View/ClipPolyline.h"
+#include "View/lines/ClipPolyline.h"
 #include "View/scene/BuildingOrder.h"
 #include "View/scene/CoverageMask.h"
 #include "View/scene/ScanFill.h"

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "TrUtils/MapTypes.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 constexpr int32_t kScanLimit = 1 << 28;
 

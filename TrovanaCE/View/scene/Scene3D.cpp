@@ -9,7 +9,7 @@
 #include "View/scene/BuildingRenderer.h"
 #include "View/scene/ShadowMask.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 namespace {
 

@@ -15,8 +15,8 @@
 #include <span>
 #include <vector>
 
-#include "View/ClipPolyline.h"
-#include "geo/Polylines.h"
+#include "View/lines/ClipPolyline.h"
+#include "geo/lines/Polylines.h"
 
 class MapOutputDevice;
 class TrBuildingRenderer;

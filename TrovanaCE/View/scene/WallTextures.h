@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "geo/TrPerspective.h"
+#include "geo/camera/TrPerspective.h"
 
 class MapOutputDevice;
 

@@ -1,14 +1,14 @@
 // Composes the pictures of panels from the skin's images, such as an arrow over a junction or the lanes of a road.
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "controls/dialogs/TrPanel.h"
+#include "skin/ImageContainer.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 
 namespace {
 

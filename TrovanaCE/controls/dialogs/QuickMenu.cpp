@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
@@ -12,6 +10,8 @@
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/SkinMenus.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "controls/dialogs/QuickMenuDialog.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/logs/ErrorLog.h"
+#include "skin/TrResources.h"
 
 namespace {
 

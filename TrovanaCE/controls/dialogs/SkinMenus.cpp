@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "core/Settings.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <set>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardRegistry.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 
 namespace {
 

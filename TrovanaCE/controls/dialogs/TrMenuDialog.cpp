@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
@@ -14,6 +13,7 @@
 #include "controls/settings/SettingsItemControl.h"
 #include "controls/settings/SettingsListSource.h"
 #include "controls/settings/SettingsRowFactory.h"
+#include "skin/TrResources.h"
 
 using enum SettingsKind;
 

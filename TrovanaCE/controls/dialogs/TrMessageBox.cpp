@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "controls/dialogs/MapSleep.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "controls/dialogs/QuickMenu.h"
@@ -12,6 +10,8 @@
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/dialogs/MapSleep.h"
@@ -11,6 +9,8 @@
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrPanel.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -19,8 +19,8 @@
 // the skin has been reloaded under it. Core thread only.
 #pragma once
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/dialogs/TrSkinScreenBase.h"
+#include "skin/TrResources.h"
 
 class SettingsList;
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/lists/ListItem.h"
+#include "skin/TrResources.h"
 
 void PushMenuHistory(MenuHistory& history, std::u16string_view name) {
   if (history.empty() || WStringICmp(history.back(), name) != 0) history.emplace_back(name);

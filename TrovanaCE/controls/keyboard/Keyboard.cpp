@@ -4,14 +4,14 @@
 #include <cstdlib>
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/CellRegistry.h"
-#include "TrFind/Layout/KeyboardCells.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
+#include "skin/cells/CellRegistry.h"
+#include "skin/cells/KeyboardCells.h"
 
 namespace {
 

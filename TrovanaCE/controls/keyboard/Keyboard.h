@@ -14,8 +14,8 @@
 #include <string_view>
 #include <vector>
 
-#include "TrFind/Layout/LayoutCell.h"
 #include "controls/keyboard/TrControl.h"
+#include "skin/cells/LayoutCell.h"
 
 class EditBoxCell;
 class KeyboardLayoutCell;

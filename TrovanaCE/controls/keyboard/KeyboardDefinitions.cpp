@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Strings.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
 
 namespace {
 

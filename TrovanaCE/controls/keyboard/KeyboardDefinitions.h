@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrFind/Layout/KeyboardCells.h"
+#include "skin/cells/KeyboardCells.h"
 
 struct KeyboardDefinition {
   enum Flags : uint32_t {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ScreenPalette.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/lists/ScrollListElement.h"
+#include "skin/ScreenPalette.h"
 
 namespace {
 

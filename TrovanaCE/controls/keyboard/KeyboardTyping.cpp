@@ -1,11 +1,11 @@
 // The on-screen keyboard and the edit line of a layout control.
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Layout/EditBoxCell.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "platform/Clock.h"
+#include "skin/ScreenPalette.h"
+#include "skin/cells/EditBoxCell.h"
 
 namespace {
 

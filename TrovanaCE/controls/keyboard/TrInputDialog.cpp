@@ -1,10 +1,10 @@
 #include "controls/keyboard/TrInputDialog.h"
 
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/EditBoxCell.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/lists/CellFactory.h"
+#include "skin/TrResources.h"
+#include "skin/cells/EditBoxCell.h"
 
 TrInputDialog::TrInputDialog(std::u16string_view screenName, TrDialog* owner, std::u16string_view title,
                              std::u16string_view initialText, bool switchKeyboard)

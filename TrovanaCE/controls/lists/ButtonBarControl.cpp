@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/CoreUtils.h"
+#include "skin/TrResources.h"
 
 int32_t ButtonBarControl::BarHeight() {
   constexpr int32_t kWithoutScreen = 35;

@@ -1,8 +1,8 @@
 #include "controls/lists/CellFactory.h"
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Layout/ListItemBase.h"
-#include "TrFind/Layout/RowCells.h"
+#include "skin/ScreenPalette.h"
+#include "skin/cells/ListItemBase.h"
+#include "skin/cells/RowCells.h"
 
 CellPtr CellFactory::CreateCell(LayoutCell& list, std::shared_ptr<ListItemBase> item) {
   // Rows of another list were laid out for another screen or skin.

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "TrFind/Layout/LayoutCell.h"
+#include "skin/cells/LayoutCell.h"
 
 class CellFactory {
 public:

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Layout/ListItemBase.h"
-#include "TrFind/Layout/RowCells.h"
 #include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
+#include "skin/ImageContainer.h"
+#include "skin/cells/ListItemBase.h"
+#include "skin/cells/RowCells.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "TrFind/Base/SEngine.h"
+#include "skin/SEngine.h"
 
 class CheckListSource : public SEngineListSource {
 public:

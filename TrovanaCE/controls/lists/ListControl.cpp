@@ -4,15 +4,15 @@
 #include <set>
 #include <utility>
 
-#include "TrFind/Base/LetterCase.h"
-#include "TrFind/Base/SEngine.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/EditBoxCell.h"
-#include "TrFind/Layout/KeyboardCells.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/LetterCase.h"
+#include "skin/SEngine.h"
+#include "skin/TrResources.h"
+#include "skin/cells/EditBoxCell.h"
+#include "skin/cells/KeyboardCells.h"
 
 namespace {
 

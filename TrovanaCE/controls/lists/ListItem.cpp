@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Layout/CellContent.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/UiDefaults.h"
 #include "VmJCore/Graphics/jBitmap.h"
 #include "core/CoreUtils.h"
+#include "skin/ImageContainer.h"
+#include "skin/ScreenPalette.h"
+#include "skin/cells/CellContent.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/KeyboardCells.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "VmJCore/Graphics/jBitmap.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
+#include "skin/cells/KeyboardCells.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include <optional>
 #include <span>
 
-#include "TrFind/Base/ListDataSource.h"
-#include "TrFind/Layout/RowCells.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/lists/Kinetics.h"
+#include "skin/ListDataSource.h"
+#include "skin/cells/RowCells.h"
 
 class CellFactory;
 

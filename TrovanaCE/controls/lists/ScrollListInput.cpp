@@ -2,12 +2,12 @@
 #include <cstdlib>
 #include <utility>
 
-#include "TrFind/Layout/ListItemBase.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"
+#include "skin/cells/ListItemBase.h"
 
 namespace {
 

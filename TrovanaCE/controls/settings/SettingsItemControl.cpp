@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/ImageContainer.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "controls/lists/ScrollListElement.h"
+#include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "TrFind/Layout/ListItemBase.h"
 #include "core/Settings.h"
+#include "skin/cells/ListItemBase.h"
 
 class SettingsItemControl : public ListItemBase {
 public:

@@ -4,7 +4,7 @@
 // the source on the list again. Core thread only.
 #pragma once
 
-#include "TrFind/Base/ListDataSource.h"
+#include "skin/ListDataSource.h"
 
 class SettingsList;
 

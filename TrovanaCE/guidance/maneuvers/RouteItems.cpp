@@ -1,5 +1,5 @@
 #include "TrUtils/NumCast.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "guidance/maneuvers/ManeuverBuilder.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Format.h"
 #include "geo/Directions.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace {
 

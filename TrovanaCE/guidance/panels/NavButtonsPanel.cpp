@@ -1,7 +1,7 @@
 #include "guidance/panels/NavButtonsPanel.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "guidance/panels/LanePictograms.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "TrFind/Base/ImageContainer.h"
+#include "skin/ImageContainer.h"
 
 void NavJunctionPanel::SetPicture(const jBitmap* picture) {
   if (std::exchange(picture_, picture) == picture) return;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrFind/Base/ImageContainer.h"
 #include "TrUtils/text/Format.h"
 #include "controls/dialogs/TrPanel.h"
+#include "skin/ImageContainer.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "guidance/panels/PanelStatus.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
 
 namespace {
 

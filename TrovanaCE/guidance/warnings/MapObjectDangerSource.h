@@ -4,7 +4,7 @@
 
 #include <unordered_map>
 
-#include "View/OnlineCursor.h"
+#include "View/places/OnlineCursor.h"
 #include "guidance/warnings/Dangers.h"
 
 class TrResCatalog;

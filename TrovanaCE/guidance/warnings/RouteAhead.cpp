@@ -5,7 +5,7 @@
 
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteManager.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "guidance/warnings/Sight.h"
 
 namespace {

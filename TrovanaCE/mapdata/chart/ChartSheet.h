@@ -20,7 +20,7 @@
 #include <cassert>
 #include <memory>
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/chart/SheetDecoder.h"
 

@@ -7,7 +7,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Strings.h"
 #include "TrUtils/text/WideString.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "style/TrDictionary.h"
 
 using namespace std::string_view_literals;

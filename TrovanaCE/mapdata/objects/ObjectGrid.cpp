@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace {
 

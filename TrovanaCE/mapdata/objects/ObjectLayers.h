@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "mapdata/MapsDocumentListener.h"
 #include "mapdata/chart/ChartFormat.h"
 #include "mapdata/objects/MapObjectSet.h"

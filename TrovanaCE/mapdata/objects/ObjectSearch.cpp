@@ -5,7 +5,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/Strings.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "style/ParamXml.h"
 #include "style/PoiTagIndex.h"
 #include "style/TrDictionary.h"

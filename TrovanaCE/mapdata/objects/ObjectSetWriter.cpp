@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "TrUtils/text/CodePage.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <span>
 
 #include "View/MapLayer.h"
-#include "geo/GeoPath.h"
+#include "geo/earth/GeoPath.h"
 
 class GpsState;
 class TrNaviView;

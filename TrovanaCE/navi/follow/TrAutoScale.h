@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "core/AppOptions.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "navi/follow/AutoScaleParams.h"
 #include "navi/follow/DrivingScale.h"
 

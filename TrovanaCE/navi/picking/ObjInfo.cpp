@@ -4,7 +4,6 @@
 #include <cmath>
 #include <unordered_set>
 
-#include "TrFind/Base/ImageContainer.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/Format.h"
 #include "View/MapObjects.h"
@@ -16,6 +15,7 @@
 #include "navi/NaviOnlineLayers.h"
 #include "poidata/search/PoiIcons.h"
 #include "poidata/users/UsersList.h"
+#include "skin/ImageContainer.h"
 
 namespace {
 

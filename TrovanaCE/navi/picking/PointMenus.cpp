@@ -1,10 +1,10 @@
 // The menus of PointActions.h.
 #include <span>
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "navi/PointActions.h"
+#include "skin/TrResources.h"
 
 namespace PointActions {
 

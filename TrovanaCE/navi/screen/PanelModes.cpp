@@ -1,8 +1,8 @@
 #include "navi/screen/PanelModes.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/WideString.h"
 #include "TrUtils/xml/XmlDoc.h"
+#include "skin/TrResources.h"
 
 namespace {
 

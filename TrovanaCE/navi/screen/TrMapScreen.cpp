@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
 #include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/drawText.h"
@@ -11,6 +10,7 @@
 #include "platform/Clock.h"
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
+#include "skin/ScreenPalette.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/MapIndicators.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Format.h"
 #include "VmJCore/Route/result/RouteResult.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "navi/screen/TrMapScreen.h"
+#include "skin/TrResources.h"
+#include "skin/cells/MapIndicators.h"
 
 namespace {
 

@@ -20,7 +20,7 @@ public:
   void Draw(MapOutputDevice& device);
   // The screen has another size: every panel loads its layout and its images again.
   void OnResize();
-  // Publishes the status icons that menus and any panel may show; `force` composes them again.
+  // Publishes the status icons that menus and any panel may show.
   void UpdateSharedIcons();
 
   // Returns the part of the screen that the last frame's panels left for the map. It is empty when the map has all of

@@ -6,8 +6,8 @@
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Graphics/text/drawText.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
-#include "geo/BoxClip.h"
 #include "geo/SpeedColours.h"
+#include "geo/lines/BoxClip.h"
 #include "mapdata/chart/ChartSheet.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "VmJCore/Route/graph/jJam.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 class ChartSheet;
 class MapOutputDevice;

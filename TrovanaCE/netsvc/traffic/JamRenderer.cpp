@@ -5,7 +5,7 @@
 #include "TrUtils/NumCast.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "View/MapObjects.h"
-#include "View/OffsetDash.h"
+#include "View/lines/OffsetDash.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/roads/MapRouter.h"

@@ -1,10 +1,10 @@
 #include "online/screens/ContactDialogs.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/screens/ItemsScreen.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "online/screens/FriendsDialogs.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"
@@ -8,6 +7,7 @@
 #include "online/screens/ContactDialogs.h"
 #include "online/screens/ItemsScreen.h"
 #include "online/screens/MessageDialogs.h"
+#include "skin/TrResources.h"
 
 namespace {
 

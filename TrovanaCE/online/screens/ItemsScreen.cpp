@@ -1,9 +1,9 @@
 #include "online/screens/ItemsScreen.h"
 
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/LayoutCell.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
+#include "skin/cells/LayoutCell.h"
 
 ItemsScreen::ItemsScreen(TrDialog* owner, std::u16string_view screenName, std::u16string_view titleKey)
     : TrMenuDialog(owner, screenName),

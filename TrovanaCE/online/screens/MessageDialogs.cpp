@@ -1,6 +1,5 @@
 #include "online/screens/MessageDialogs.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/TrInputDialog.h"
@@ -9,6 +8,7 @@
 #include "online/OnlineClient.h"
 #include "online/screens/FriendsDialogs.h"
 #include "online/screens/ItemsScreen.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Layout/LayoutCell.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
@@ -14,6 +12,8 @@
 #include "online/screens/ItemsScreen.h"
 #include "platform/Clock.h"
 #include "poidata/NewsService.h"
+#include "skin/TrResources.h"
+#include "skin/cells/LayoutCell.h"
 
 namespace {
 

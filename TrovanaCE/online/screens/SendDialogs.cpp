@@ -1,12 +1,12 @@
 #include "online/screens/SendDialogs.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
 #include "online/screens/ItemsScreen.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
 #include "online/OnlineClient.h"
@@ -10,6 +9,7 @@
 #include "online/taxi/TaxiDialogs.h"
 #include "online/taxi/TaxiPages.h"
 #include "online/taxi/TaxiText.h"
+#include "skin/TrResources.h"
 
 namespace {
 

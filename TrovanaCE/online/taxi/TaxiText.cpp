@@ -3,9 +3,9 @@
 #include <chrono>
 #include <cstdlib>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "online/traffic/MapPanelMessage.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "core/TrApp.h"
 #include "navi/screen/TrMapScreen.h"
 #include "platform/Clock.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <charconv>
 #include <cmath>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreUtils.h"
 #include "overlays/online/PointPainter.h"
+#include "skin/TrResources.h"
 
 void FormatAge(double ageDays, const AgeUnits& units, std::u16string& text) {
   // The difference of two day counts can fall a hair short of the whole minute that it stands for.

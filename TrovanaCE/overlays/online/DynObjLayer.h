@@ -8,7 +8,7 @@
 
 #include "View/MapLayer.h"
 #include "VmJCore/Graphics/StyleRecords.h"
-#include "geo/DeclutterGrid.h"
+#include "geo/camera/DeclutterGrid.h"
 #include "overlays/online/OnlinePoints.h"
 
 class PointPainter;

@@ -2,7 +2,7 @@
 
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreUtils.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "overlays/online/OnlinePoints.h"
 #include "overlays/online/PointPainter.h"
 #include "poidata/users/UsersList.h"

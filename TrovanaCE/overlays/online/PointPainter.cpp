@@ -2,8 +2,8 @@
 
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
-#include "geo/DeclutterGrid.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/DeclutterGrid.h"
+#include "geo/camera/TrCamera.h"
 #include "overlays/Ground.h"
 #include "style/TrResCatalog.h"
 

@@ -9,7 +9,7 @@
 
 #include "View/MapLayer.h"
 #include "core/AppTypes.h"
-#include "geo/DeclutterGrid.h"
+#include "geo/camera/DeclutterGrid.h"
 #include "overlays/online/OnlinePoints.h"
 #include "poidata/ads/AdDisplayStats.h"
 #include "poidata/ads/AdvPoiCache.h"

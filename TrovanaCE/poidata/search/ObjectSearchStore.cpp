@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
-#include "TrFind/Base/LetterCase.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "poidata/search/SearchState.h"
+#include "skin/LetterCase.h"
 
 namespace {
 

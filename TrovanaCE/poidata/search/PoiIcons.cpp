@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "core/CoreUtils.h"
+#include "skin/TrResources.h"
 
 namespace {
 

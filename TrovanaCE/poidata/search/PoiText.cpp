@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "poidata/search/ChartLayers.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace {

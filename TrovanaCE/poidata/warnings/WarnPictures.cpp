@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "poidata/search/PoiIcons.h"
+#include "skin/TrResources.h"
 
 // The texts are set every time, since the skin forgets them when it is loaded again.
 void WarnPictures::Publish(const DinPoiStore::ActiveWarnings& warnings) {

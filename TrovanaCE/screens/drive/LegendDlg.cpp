@@ -1,6 +1,5 @@
 #include "screens/drive/LegendDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
@@ -9,6 +8,7 @@
 #include "geo/SpeedColours.h"
 #include "guidance/panels/PanelStatus.h"
 #include "screens/drive/ScreenResult.h"
+#include "skin/TrResources.h"
 
 namespace {
 

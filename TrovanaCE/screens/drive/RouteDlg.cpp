@@ -1,9 +1,9 @@
 #include "screens/drive/RouteDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "screens/drive/ScreenResult.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "screens/drive/TracksDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
@@ -9,6 +8,7 @@
 #include "gpsrx/TrackLog.h"
 #include "overlays/TrackLayer.h"
 #include "screens/drive/ScreenResult.h"
+#include "skin/TrResources.h"
 
 namespace {
 

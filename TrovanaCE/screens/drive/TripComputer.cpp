@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Format.h"
@@ -11,6 +10,7 @@
 #include "core/TrApp.h"
 #include "geo/Directions.h"
 #include "platform/Clock.h"
+#include "skin/TrResources.h"
 
 namespace {
 

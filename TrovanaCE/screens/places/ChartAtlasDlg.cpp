@@ -1,11 +1,11 @@
 #include "screens/places/ChartAtlasDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartGroups.h"
 #include "mapdata/MapsDocument.h"
 #include "screens/places/ChartInfoDlg.h"
+#include "skin/TrResources.h"
 
 bool ChartAtlasDlg::Show(TrDialog* owner, std::u16string* next) {
   MapsDocument* maps = GetApp().GetMapsDocument();

@@ -1,6 +1,5 @@
 #include "screens/places/ChartInfoDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
 #include "core/TrApp.h"
@@ -8,6 +7,7 @@
 #include "navi/picking/ObjInfo.h"
 #include "poidata/search/CoordinateText.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 
 namespace {
 

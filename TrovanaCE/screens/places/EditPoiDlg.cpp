@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrFind/Dlg/PoiCategoriesDlg.h"
 #include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
@@ -13,6 +12,7 @@
 #include "mapdata/objects/UserLayer.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 #include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
@@ -17,6 +16,7 @@
 #include "poidata/search/CoordinateText.h"
 #include "poidata/search/PoiIcons.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "VmJCore/Graphics/BitmapBytes.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/CoreContext.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "support/TempDevice.h"
 #include "support/TestZip.h"
 

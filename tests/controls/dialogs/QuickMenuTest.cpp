@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/xml/XmlDoc.h"
+#include "skin/TrResources.h"
 #include "support/TempDevice.h"
 
 namespace {

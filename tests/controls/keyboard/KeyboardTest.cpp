@@ -1,6 +1,6 @@
 #include "../SmallSkin.h"
-#include "TrFind/Layout/EditBoxCell.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
+#include "skin/cells/EditBoxCell.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "controls/lists/ListControl.h"
 
 #include "../SmallSkin.h"
-#include "TrFind/Layout/EditBoxCell.h"
 #include "controls/lists/CellFactory.h"
 #include "controls/lists/CheckListSource.h"
 #include "controls/lists/ScrollListElement.h"
+#include "skin/cells/EditBoxCell.h"
 
 namespace {
 

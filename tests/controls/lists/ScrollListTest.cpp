@@ -1,8 +1,8 @@
 #include "../SmallSkin.h"
-#include "TrFind/Layout/ListItemBase.h"
 #include "TrUtils/text/Format.h"
 #include "controls/lists/CellFactory.h"
 #include "controls/lists/ScrollListElement.h"
+#include "skin/cells/ListItemBase.h"
 #include "support/Allocations.h"
 
 namespace {

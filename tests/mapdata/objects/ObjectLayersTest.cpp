@@ -9,7 +9,7 @@
 #include "TrUtils/text/Strings.h"
 #include "charts/Charts.h"
 #include "core/CoreContext.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectLayers.h"

@@ -6,7 +6,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/Strings.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "mapdata/objects/ObjectSearch.h"
 #include "style/ParamXml.h"

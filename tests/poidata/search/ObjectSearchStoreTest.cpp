@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/Geo.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "poidata/search/SearchState.h"
 

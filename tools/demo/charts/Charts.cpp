@@ -7,7 +7,7 @@
 #include "charts/MapObjects.h"
 #include "charts/RoadGraph.h"
 #include "charts/YardGraph.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace demo {
 

@@ -3,7 +3,7 @@
 #include "charts/MapObjects.h"
 #include "charts/ObjectSets.h"
 #include "country/Random.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace demo {
 

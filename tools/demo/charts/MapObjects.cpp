@@ -2,7 +2,7 @@
 
 #include "charts/writers/SheetWriterA.h"
 #include "charts/writers/SheetWriterB.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 
 namespace demo {
 

@@ -7,7 +7,7 @@
 #include "TrUtils/text/Strings.h"
 #include "charts/Charts.h"
 #include "country/Random.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/objects/ObjectSetWriter.h"
 
 namespace demo {

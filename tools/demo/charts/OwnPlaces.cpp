@@ -5,7 +5,7 @@
 #include "ObjectClasses.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Strings.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/objects/LayerText.h"
 
 namespace demo {

@@ -5,8 +5,8 @@
 #include "charts/Cells.h"
 #include "charts/Charts.h"
 #include "charts/ObjectSets.h"
-#include "geo/BoxClip.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
+#include "geo/lines/BoxClip.h"
 
 namespace demo {
 

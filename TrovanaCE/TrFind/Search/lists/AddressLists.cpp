@@ -2,13 +2,13 @@
 
 #include <cassert>
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/ChartGroups.h"
 #include "mapdata/MapsDocument.h"
 #include "poidata/search/ChartLayers.h"
+#include "skin/TrResources.h"
 #include "style/TrResCatalog.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "TrFind/Search/lists/HierarchyListDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 HierarchyListDlg::HierarchyListDlg(TrDialog* owner, std::u16string_view screenName, const MapObjectSet& places)

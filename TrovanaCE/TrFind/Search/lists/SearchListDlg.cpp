@@ -1,11 +1,11 @@
 #include "TrFind/Search/lists/SearchListDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/lists/CellFactory.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/TrApp.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 
 #include <optional>
 
-#include "TrFind/Base/SEngine.h"
 #include "TrFind/Search/lists/SearchResultList.h"
 #include "controls/dialogs/TrSkinDialog.h"
+#include "skin/SEngine.h"
 
 // How a list was left.
 enum class ListExit {

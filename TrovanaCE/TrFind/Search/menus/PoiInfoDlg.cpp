@@ -1,13 +1,13 @@
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "TrUtils/text/Strings.h"
 #include "TrUtils/text/WideString.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/CoordinateText.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 #include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/PointActions.h"
+#include "skin/TrResources.h"
 
 using enum SearchAction;
 

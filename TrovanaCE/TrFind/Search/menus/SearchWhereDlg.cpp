@@ -1,11 +1,11 @@
 #include "TrFind/Search/menus/SearchWhereDlg.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartGroups.h"
 #include "mapdata/MapsDocument.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "TrFind/Search/pages/SearchAddrPage.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapview/TrScaleTable.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 
 using enum AddressSearchState::Step;
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/lists/ObjectListDlg.h"
 #include "core/TrApp.h"
 #include "mapdata/objects/UserLayer.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 #include "style/TrDictionary.h"
 
 namespace {

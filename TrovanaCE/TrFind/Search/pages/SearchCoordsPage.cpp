@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/keyboard/TrInputDialog.h"
 #include "core/TrApp.h"
 #include "mapview/TrScaleTable.h"
 #include "poidata/search/CoordinateText.h"
+#include "skin/TrResources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "TrFind/Search/pages/SearchHistoryPage.h"
 
-#include "TrFind/Base/TrResources.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "mapview/TrScaleTable.h"
 #include "overlays/MarkersLayer.h"
+#include "skin/TrResources.h"
 
 SearchHistoryPage::SearchHistoryPage(TrDialog* owner) : SearchPage(owner, u"SearchHistoryPage") {
   AddAction(u"search_history", [this] {

@@ -3,11 +3,11 @@
 #include <numeric>
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Layout/CellRegistry.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "mapview/TrView.h"
+#include "skin/ScreenPalette.h"
+#include "skin/cells/CellRegistry.h"
 
 namespace {
 

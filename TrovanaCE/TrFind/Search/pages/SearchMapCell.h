@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "TrFind/Layout/PanelCells.h"
+#include "skin/cells/PanelCells.h"
 
 class TrView;
 

@@ -1,15 +1,15 @@
 #include "TrFind/Search/pages/SearchPOIPage.h"
 
-#include "TrFind/Base/TrResources.h"
-#include "TrFind/Search/state/RouteAhead.h"
+#include "TrFind/Search/state/PlacesAlongRoute.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
-#include "geo/PlaneTransform.h"
+#include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
 #include "mapview/TrScaleTable.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/TrResources.h"
 
 using enum PlaceInfo::Step;
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "TrFind/Base/ScreenPalette.h"
-#include "TrFind/Base/TrResources.h"
 #include "TrFind/Search/pages/SearchMapCell.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/WideString.h"
@@ -12,6 +10,8 @@
 #include "core/TrApp.h"
 #include "mapview/TrView.h"
 #include "navi/TrUserMove.h"
+#include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 #include "style/ParamXml.h"
 
 namespace {

@@ -14,7 +14,7 @@
 
 #include "TrFind/Search/menus/SearchActionsDlg.h"
 #include "controls/dialogs/TrSkinDialog.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 class SearchMapCell;
 class TrScaleTable;

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "geo/WideSegments.h"
+#include "geo/lines/WideSegments.h"
 
 class QuadRows {
 public:

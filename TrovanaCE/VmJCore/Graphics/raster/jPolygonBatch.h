@@ -13,7 +13,7 @@
 
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Graphics/raster/QuadRows.h"
-#include "geo/WideSegments.h"
+#include "geo/lines/WideSegments.h"
 
 class jGraphics;
 

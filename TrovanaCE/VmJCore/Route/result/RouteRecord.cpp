@@ -1,6 +1,6 @@
 #include "VmJCore/Route/result/RouteRecord.h"
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 std::u16string_view jRouteRecord::NameOf(size_t item) const {
   if (item >= itemNames.size() || itemNames[item] >= names.size()) return {};

@@ -16,7 +16,7 @@
 #include "VmJCore/Route/RouteTypes.h"
 #include "VmJCore/Route/result/ElementChain.h"
 #include "VmJCore/Route/result/OptionalValues.h"
-#include "mapdata/MapRouter.h"
+#include "mapdata/RouterFactory.h"
 #include "mapdata/chart/SheetFormat.h"
 
 class TrCamera;

@@ -7,7 +7,7 @@
 #include <span>
 
 #include "TrUtils/MapTypes.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 
 class jRouteMapSource;
 

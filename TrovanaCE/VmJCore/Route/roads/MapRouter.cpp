@@ -12,7 +12,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "VmJCore/Route/settings/RouteSettings.h"
-#include "geo/Polylines.h"
+#include "geo/lines/Polylines.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartFormat.h"
 

@@ -20,7 +20,7 @@
 #include "VmJCore/Route/roads/RouteMapSource.h"
 #include "VmJCore/Route/search/OpenedRoads.h"
 #include "VmJCore/Route/traffic/RouterTraffic.h"
-#include "mapdata/MapRouter.h"
+#include "mapdata/RouterFactory.h"
 
 class jRouUpdate;
 struct jRouteSettings;

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "VmJCore/Route/RouteTypes.h"
-#include "mapdata/MapRouter.h"
+#include "mapdata/RouterFactory.h"
 
 class MapRouter;
 class MapsDocument;

@@ -10,8 +10,8 @@
 
 #include "TrUtils/MapTypes.h"
 #include "VmJCore/Route/RouteTypes.h"
-#include "geo/Polylines.h"
-#include "mapdata/MapRouter.h"
+#include "geo/lines/Polylines.h"
+#include "mapdata/RouterFactory.h"
 #include "mapdata/chart/ChartSheet.h"
 
 class ChartDescriptor;

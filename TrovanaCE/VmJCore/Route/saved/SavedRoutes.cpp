@@ -11,7 +11,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "support/TempDevice.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "geo/TrCamera.h"
+#include "geo/camera/TrCamera.h"
 #include "mapdata/chart/SheetFormat.h"
 
 namespace demo {

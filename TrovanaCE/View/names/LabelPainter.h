@@ -1,0 +1,29 @@
+// Places the symbols and names of the map. Each name needs room of its own: the first to ask gets it. Core thread only.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "View/DrawPass.h"
+#include "View/names/LabelList.h"
+
+class LabelPainter {
+public:
+  // Names that begin like one of these aren't drawn.
+  std::array<std::u16string_view, 2> suppressed;
+
+  // Symbols are drawn at once, names go to the list.
+  void DrawSymbol(DrawPass& pass);
+  void AddPointName(DrawPass& pass, TrLabelList& names);
+  void AddLineName(DrawPass& pass, TrLabelList& names);
+
+private:
+  struct Place {
+    ScreenPoint anchor;
+    DirectionD direction = {};  // along a line of this length
+    int32_t length = 0;
+  };
+  void AddName(DrawPass& pass, TrLabelList& names, const Place& place);
+  bool ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& boxKind) const;
+  bool IsSuppressed(std::u16string_view name) const;
+};

@@ -1,0 +1,180 @@
+#include "app/drive/AppReceiver.h"
+
+#include <algorithm>
+
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
+#include "app/Shared.h"
+#include "core/HostCommandQueue.h"
+#include "gpsrx/GpsState.h"
+#include "gpsrx/TrackLog.h"
+#include "guidance/voice/VoicePrompts.h"
+#include "platform/Clock.h"
+#include "platform/DeviceIni.h"
+#include "skin/TrResources.h"
+
+namespace {
+
+// The speed setting is an index into this table, counted from 1.
+constexpr int kBaudRates[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200};
+constexpr int kUsualSpeed = 3, kLastSpeed = 8;
+constexpr int kAnyPort = 0, kLastPort = 9;
+constexpr uint32_t kTryPortMs = 10000;
+
+VoicePrompts* Voice() { return Work() ? Work()->GetVoicePrompts() : nullptr; }
+
+// Returns icon 1 for the best level, and the next icon for each limit that the value is below.
+int IconByLevel(int percent, std::initializer_list<int> limits) {
+  return 1 + static_cast<int>(std::ranges::count_if(limits, [percent](int limit) { return percent < limit; }));
+}
+
+}  // namespace
+
+// ---- The receiver
+
+void AppReceiver::SetGpsOn(bool on) {
+  gpsOn_ = on;
+  if (TrackLog* track = GetTrackLog()) on ? track->GpsStarted() : track->GpsStopped();
+  if (on) {
+    if (IsBluetoothGps()) PushHostCommand("BTHOn");
+    if (GetComPort() == kAnyPort && GetGpsStatus() == GpsStatus::kNoReceiver) return ScanNextGpsPort();
+    PushGpsOnCommand();
+  } else {
+    if (IsGpsScanning()) EndSearch();
+    PushHostCommand("GPSOff");
+    if (IsBluetoothGps()) PushHostCommand("BTHOff");
+  }
+}
+
+void AppReceiver::SetComPort(int port) {
+  const bool endsSearch = IsGpsScanning() && port != GetComPort() && port != kAnyPort;
+  PlainSettings::SetComPort(port);
+  if (!endsSearch) return;
+  searchTick_.reset();
+  PushHostCommand("GPSOff");
+  PushGpsOnCommand();
+}
+
+void AppReceiver::PushGpsOnCommand() const {
+  const int speed = GetComSpeed();
+  const int baud = speed >= 1 && speed <= kLastSpeed ? kBaudRates[speed - 1] : speed;
+  PushHostCommand(WcsToMb(FormatWide(u"GPSOn COM%d baud%d timeSync%d timeSyncMin%d pause%d", GetComPort(), baud,
+                                     IsSyncGps(), GetSyncGpsGmt(), IsPauseGps())));
+}
+
+// After the last port at the last speed the search begins again, so that a receiver is found whenever it is plugged in.
+void AppReceiver::ScanNextGpsPort() {
+  const int port = GetComPort(), speed = GetComSpeed();
+  if (port > kAnyPort && port < kLastPort) {
+    SaveComSettings(port + 1, speed);
+  } else {
+    SaveComSettings(1, port > kAnyPort && speed < kLastSpeed ? speed + 1 : kUsualSpeed);
+  }
+  searchTick_ = platform::TickCount();
+  PushHostCommand("GPSOff");
+  PushGpsOnCommand();
+  RedrawMap(false);
+}
+
+void AppReceiver::EndSearch() {
+  SaveComSettings(kAnyPort, kUsualSpeed);
+  searchTick_.reset();
+  RedrawMap(false);
+}
+
+void AppReceiver::SaveComSettings(int port, int speed) {
+  PlainSettings::SetComPort(port);
+  SetComSpeed(speed);
+  SetSettingsChanged();
+}
+
+void AppReceiver::WatchReceiver() {
+  const bool failed = openFailed_.exchange(false);
+  if (!searchTick_) {
+    if (!failed) return;
+    ShowMessage(u"@ERR_unable2openCOM");
+    RedrawMap(false);
+  } else if (GetGpsStatus() != GpsStatus::kNoReceiver) {
+    searchTick_.reset();
+    SaveSettings(false);  // In a car the power goes with the ignition, and the search takes long.
+  } else if (platform::TickCount() - *searchTick_ > kTryPortMs) {
+    ScanNextGpsPort();
+  }
+}
+
+double AppReceiver::GetGpsState() const {
+  return Work() && Work()->GetGpsState() ? Work()->GetGpsState()->GetStatus() : kGpsStopped;
+}
+
+GpsStatus AppReceiver::GetGpsStatus() const {
+  const double state = GetGpsState();
+  return GetReplayState() || state >= 0 ? GpsStatus::kFix : state >= -1 ? GpsStatus::kNoFix : GpsStatus::kNoReceiver;
+}
+
+bool AppReceiver::IsGpsReceiving() const {
+  return GetReplayState() || (gpsOn_ && GetGpsStatus() != GpsStatus::kNoReceiver);
+}
+
+TrackLog* AppReceiver::GetTrackLog() { return Work() ? Work()->GetTrackLog() : nullptr; }
+bool AppReceiver::IsTrackOn() const { return Work() && Work()->GetTrackLog() && Work()->GetTrackLog()->IsRecording(); }
+
+void AppReceiver::SetTrackOn(bool on) {
+  if (TrackLog* track = GetTrackLog()) on ? track->UserStarted() : track->UserStopped();
+}
+
+// ---- Sound
+
+bool AppReceiver::IsSoundOn() const { return Voice() && Voice()->IsEnabled(); }
+
+void AppReceiver::SetSoundOn(bool on) {
+  if (Voice()) Voice()->SetEnabled(on);
+}
+
+std::vector<std::u16string> AppReceiver::GetVoicePacks() const {
+  return Voice() ? Voice()->GetVoiceList() : std::vector<std::u16string>();
+}
+
+std::u16string AppReceiver::GetVoicePack() const { return Voice() ? Voice()->GetVoiceName() : std::u16string(); }
+
+// A name from the settings may be that of a voice that is gone, or of another language: it would silence the program.
+void AppReceiver::SetVoicePack(std::u16string_view name) {
+  if (Voice() && std::ranges::count(Voice()->GetVoiceList(), name) != 0) Voice()->SetVoice(name);
+}
+
+void AppReceiver::SetDefaultVoice() {
+  const TrResources& skin = GetSkinResources();
+  if (Voice()) Voice()->InitVoice(skin.GetLanguageShortName(skin.GetLanguage()), Work()->GetPackages());
+}
+
+void AppReceiver::PlaySound(std::u16string_view name, bool moreFollows) {
+  if (Voice()) Voice()->Say(name, moreFollows);
+  OnSoundPlayed(name);
+}
+
+// ---- The device
+
+void AppReceiver::Vibrate() { PushHostCommand("vibrate"); }
+void AppReceiver::SetBacklight(bool on) { PushHostCommand(on ? "BackLightOn" : "BackLightOff"); }
+void AppReceiver::OpenUrl(std::u16string_view url) { PushHostCommand("WWW " + WcsToMb(url)); }
+
+void AppReceiver::ShowHelp() {
+  const std::string address = platform::DeviceSetting("help_url");
+  if (!address.empty()) OpenUrl(MbToWcs(address, kCpUtf8));
+}
+
+void AppReceiver::CallPhone(std::u16string_view number) { PushHostCommand("PHONE " + WcsToMb(number)); }
+void AppReceiver::OpenHwKeys() { PushHostCommand("OpenHWKeysInput"); }
+void AppReceiver::CloseHwKeys() { PushHostCommand("CloseHWKeysInput"); }
+
+void AppReceiver::OnBattery(int percent, bool charging) {
+  batteryPercent_ = percent;
+  charging_ = charging;
+}
+
+int AppReceiver::GetBatteryIcon() const {
+  constexpr int kFull = 1, kCharging = 6;
+  return batteryPercent_ < 0 ? kFull : charging_ ? kCharging : IconByLevel(batteryPercent_, {10, 35, 55, 80});
+}
+
+int AppReceiver::GetPhoneSignalIcon() const { return phonePercent_ < 0 ? 0 : IconByLevel(phonePercent_, {20, 50, 80}); }

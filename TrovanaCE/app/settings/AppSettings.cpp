@@ -1,0 +1,148 @@
+#include "app/settings/AppSettings.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "TrFind/Search/state/LastSearches.h"
+#include "TrUtils/files/IniStore.h"
+#include "TrUtils/logs/DebugTrace.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "core/CoreUtils.h"
+
+namespace {
+
+// Otherwise every start would take the settings for old ones, and reset them.
+static_assert(kProgramVersion.starts_with(u"7.3."));
+
+constexpr std::u16string_view kSettingsFile = u"settings.ini";
+constexpr std::u16string_view kDefaultsFile = u"default.ini";  // the device maker's, where they differ from ours
+
+SettingsValue GetItemValue(const SettingsNode& item) {
+  if (item.kind == SettingsKind::kRadioGroup) return item.GetSelectedIndex();
+  if (item.kind == SettingsKind::kCheckList) return static_cast<int32_t>(item.GetCheckedMask());
+  return item.value;
+}
+
+void SetItemValue(SettingsNode& item, const SettingsValue& value) {
+  if (item.kind == SettingsKind::kRadioGroup) {
+    const auto last = static_cast<int32_t>(item.children.Count()) - 1;
+    item.SetSelection(std::min(std::get<int32_t>(value), last));
+  } else if (item.kind == SettingsKind::kCheckList) {
+    item.SetCheckedMask(static_cast<uint32_t>(std::get<int32_t>(value)));
+  } else {
+    item.value = value;
+  }
+}
+
+}  // namespace
+
+TrAppSettings::TrAppSettings() : waiting_(AllSettings().size()) {}
+
+SettingsValue& TrAppSettings::Waiting(const Setting& setting) { return waiting_[&setting - AllSettings().data()]; }
+
+SettingsValue TrAppSettings::ValueOf(const Setting& setting) {
+  SettingsValue& waiting = Waiting(setting);
+  const bool isWaiting = waiting.index() != 0;
+  if (!HasKeeper(setting.keeper)) return isWaiting ? waiting : setting.Default();
+  if (isWaiting) setting.access.set(*this, std::exchange(waiting, {}));
+  return setting.access.get(*this);
+}
+
+void TrAppSettings::BuildSettingsTree(SettingsList& list, bool defaults) {
+  for (const Setting& setting : AllSettings()) {
+    if (setting.use == Setting::kApplied) continue;
+    SettingsNode& item = list.Append({});
+    item.kind = setting.kind;
+    item.key = setting.key;
+    if (setting.addChoices) setting.addChoices(*this, item.children);
+    const bool isDefault = defaults && setting.byDefault != Setting::kKept;
+    SetItemValue(item, isDefault ? setting.Default() : ValueOf(setting));
+    // A group without choices has no value, so saving it would overwrite the one in the file.
+    item.save = setting.use == Setting::kSaved && (!setting.addChoices || !item.children.IsEmpty());
+  }
+  AddExtraSettings(list, defaults);
+}
+
+void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
+  if (std::exchange(applying_, true)) return;  // A setter may call back into this function.
+  BeginApplySettings();
+  for (const SettingsNode& item : list) {
+    if (item.changed || all) ApplySettingsItemByKey(item);
+  }
+  EndApplySettings();
+  if (IsMapCovered()) UpdatePanelIcons();
+  applying_ = false;
+}
+
+bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
+  SetSettingsChanged();
+  const Setting* setting = FindSetting(item.key);
+  if (!setting) return ApplyExtraSetting(item);
+  const SettingsValue value = GetItemValue(item);
+  if (value.index() != setting->Default().index()) return false;
+  // A radio group in which nothing is chosen leaves the setting as it is.
+  if (setting->kind == SettingsKind::kRadioGroup && std::get<int32_t>(value) < 0) return true;
+  if (!HasKeeper(setting->keeper)) {
+    // A setting without a default gets its value from its keeper. Only a value that the user chose may replace that.
+    if (item.changed || setting->byDefault != Setting::kKept) Waiting(*setting) = value;
+  } else if (setting->access.set) {
+    setting->access.set(*this, value);
+  }
+  return true;
+}
+
+void TrAppSettings::InitProgramVersion() { settingsVersion_ = kProgramVersion; }
+
+void TrAppSettings::LoadSettingsAtStart() {
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  AddStartViewItems(list);
+  if (list.ReadIni(kSettingsFile)) LoadLastSearches(*this);
+  ApplySettingsItem(list, true);
+  ApplyStartView(list);
+  loaded_ = true;
+  if (IsSettingsVersionOld()) RestoreDefaults(false);
+}
+
+bool TrAppSettings::SaveSettings(bool force) {
+  // A start that failed before it knew the settings leaves them alone.
+  if (!loaded_ || (!changed_ && !force)) return true;
+  SettingsList list;
+  BuildSettingsTree(list, false);
+  for (const Setting& setting : AllSettings()) {
+    if (SettingsNode* item = list.FindByKey(setting.key); item && !IsWorthSaving(setting)) item->save = false;
+  }
+  AddStartViewItems(list);
+  list.AddInt(u"language_id", GetLanguageId(), true);
+  IniOpen(kSettingsFile);
+  SaveLastSearches(*this);
+
+  const bool written = list.WriteIni();
+  if (!written) {
+    LogPrintf("The settings could not be saved");
+    DebugTrace("The settings could not be saved");  // The error log is of no use here, since the disk is probably full.
+  }
+  SaveTripData();
+  const bool saved = SaveUserData(force) && written;
+  changed_ = !saved;
+  return saved;
+}
+
+bool TrAppSettings::IsWorthSaving(const Setting& setting) {
+  // A measured screen size isn't saved, because the next start may have a window of another size.
+  if (setting.key == u"subset_screensize" && !IsScreenSizeChosen()) return false;
+  return HasKeeper(setting.keeper) || Waiting(setting).index() != 0;
+}
+
+bool TrAppSettings::RestoreDefaults(bool ask) {
+  if (ask && ShowMessage(u"@ask_restore_defaults", MessageButtons::kYesNo) != MessageAnswer::kYes) return false;
+  SettingsList list;
+  BuildSettingsTree(list, true);
+  list.ReadIni(kDefaultsFile);
+  list.FindByKey(u"gps")->value = HasKeeper(Keeper::kReceiver) && IsGpsOn();  // A reset must not end the guidance.
+  ApplySettingsItem(list, true);
+  // The palette and the switch for its automatic choice are one setting under two keys, and the file's palette holds.
+  if (const SettingsNode* palette = list.FindByKey(u"palette"); palette->changed) ApplySettingsItemByKey(*palette);
+  InitProgramVersion();  // otherwise the next start would take them for old ones, and reset them again
+  return true;
+}
