@@ -126,12 +126,13 @@ void OnContactEvent(const SystemMessage& message) {
   if (!client || !message.data) return;
   const EventData& data = *message.data;
   if (message.id == kSendBlob) {
-    client->SendContactData(ByteSpan(data).first(std::min<size_t>(data.size(), static_cast<uint32_t>(message.P(4)))));
+    client->contacts.ForwardData(
+        ByteSpan(data).first(std::min<size_t>(data.size(), static_cast<uint32_t>(message.P(4)))));
     return;
   }
   const std::u16string login =
       Cp1251ToWcs(std::string(data.begin(), std::ranges::find(data, 0))).substr(0, kLongestLogin);
-  client->ShowContactRequestPrompt(login, {}, message.P(1), static_cast<uint32_t>(message.P(2)));
+  client->contacts.ShowRequest(login, {}, message.P(1), static_cast<uint32_t>(message.P(2)));
 }
 
 void FlushVoice() {

@@ -1,13 +1,19 @@
 #include "online/OnlineClient.h"
 
 #include "TrUtils/Geo.h"
+#include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/ByteStream.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/Cp1251.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
-#include "platform/Clock.h"
+#include "online/client/PromptQueue.h"
 #include "poidata/NewsService.h"
+#include "poidata/users/VersionedFile.h"
+
+using enum FieldId;
+using Code = MessageCode;
 
 namespace {
 
@@ -29,7 +35,6 @@ constexpr std::u16string_view kHistoryFile = u"messhistory.txt", kLoginsFile = u
 constexpr size_t kLongestLogin = 255;
 constexpr int kCategoryCount = 8;
 constexpr uint32_t kStepsPerAreaRequest = 4;
-constexpr uint32_t kContactsRetryMs = 600'000;
 constexpr double kLookingElsewhereM = 1000;
 
 std::vector<EventRecord> EventsOf(const RouteReport& report) {
@@ -52,6 +57,28 @@ ClientIdentity WireIdentity(std::u16string_view identity) {
   return bytes;
 }
 
+std::optional<MapNote> ReadMapNote(ByteSpan bytes) {
+  MemoryReader stream(bytes.data(), bytes.size());
+  MapNote note;
+  stream.ReadValue(note.id);
+  stream.ReadValue(note.point);
+  if (!stream.ReadValue(note.expiry)) return std::nullopt;
+  stream.ReadText(note.text);
+  return note;
+}
+
+NewsItem ReadNewsItem(ByteStream& stream) {
+  NewsItem item;
+  stream.ReadValue(item.id);
+  stream.ReadValue(item.time);
+  for (std::u16string* text : {&item.caption, &item.text, &item.address}) stream.ReadText(*text);
+  uint32_t length = 0;
+  stream.ReadCount(length, 1);
+  item.bytes.resize(length);
+  stream.Read(item.bytes.data(), length);
+  return item;
+}
+
 }  // namespace
 
 TrOnlineClient* GetOnlineClient() {
@@ -68,9 +95,9 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 }
 
 void TrOnlineClient::Start(std::u16string_view login) {
-  history_.Load(ProgramPath(kHistoryFile));
+  texts.history.Load(ProgramPath(kHistoryFile));
   profile_.Load(ProgramPath(kProfileFile));
-  zones_.Load(ProgramPath(kZonesFile));
+  contacts.zones.Load(ProgramPath(kZonesFile));
   monitored_ = LoadMonitoredObjects(ProgramPath(kObjectsFile));
   isStarted_ = true;
 
@@ -80,32 +107,28 @@ void TrOnlineClient::Start(std::u16string_view login) {
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
-  using Code = MessageCode;
   if (!isStarted_ || IdentityOf(login) == identity_) return;
   identity_ = IdentityOf(login);
   messages_.ChangeIdentity(WireIdentity(identity_));
-  for (const Code code : {Code::kContact, Code::kItemList, Code::kBackupUpload, Code::kBackupItem}) {
-    messages_.Withdraw(code);
-  }
-  users_.Clear();
-  ownId_ = UserRecord::kNoId;
-  askedBackups_.clear();
+  messages_.Withdraw(Code::kItemList);
+  contacts.Forget();
+  backup.Forget();
   sentRoute_.clear();
   AskAboutAccount(login);
 }
 
 void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
-  RequestEventsByName(login, 0);
-  RequestOwnId();
-  RequestContacts();
+  RequestItemsOfObject(login, 0);
+  contacts.FetchOwnId();
+  contacts.Fetch();
 }
 
 bool TrOnlineClient::SaveFiles() {
   if (!isStarted_) return true;
-  bool saved = history_.Save(ProgramPath(kHistoryFile));
-  saved &= SaveLogins(users_, ProgramPath(kLoginsFile));
+  bool saved = texts.history.Save(ProgramPath(kHistoryFile));
+  saved &= SaveLogins(contacts.users, ProgramPath(kLoginsFile));
   saved &= profile_.Save(ProgramPath(kProfileFile));
-  saved &= zones_.Save(ProgramPath(kZonesFile));
+  saved &= contacts.zones.Save(ProgramPath(kZonesFile));
   return saved;
 }
 
@@ -113,7 +136,7 @@ void TrOnlineClient::ApplyPagingSetting(bool on) {
   const bool comesOnline = on && isStarted_ && !messages_.IsEnabled();
   messages_.SetEnabled(on);
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
-  if (comesOnline && users_.IsEmpty()) RequestContacts();
+  if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
   for (int category = 0; category < kCategoryCount; ++category) app_.SetDPoiCategoryPoints(category, {});
 }
@@ -122,13 +145,13 @@ void TrOnlineClient::ApplyPagingSetting(bool on) {
 void TrOnlineClient::SetServiceMask(uint32_t mask) {
   serviceMask_ = mask;
   if (!(mask & kChannelNews)) {
-    messages_.Withdraw(MessageCode::kNews);
+    messages_.Withdraw(Code::kNews);
     news_.Clear();
     lastNewsTime_ = 0;
   }
   if (!SharesPosition()) {
-    messages_.Withdraw(MessageCode::kPosition);
-    messages_.Withdraw(MessageCode::kEvents);
+    messages_.Withdraw(Code::kPosition);
+    messages_.Withdraw(Code::kEvents);
     sentRoute_.clear();
   }
 }
@@ -145,34 +168,67 @@ bool TrOnlineClient::SharesPosition() const {
   return (serviceMask_ & kChannelOwnPosition) && (serviceMask_ & kChannelContacts);
 }
 
+// A periodic request replaces its predecessor or is dropped as a duplicate, so that time offline never fills a channel.
 // What can't be queued now is built again by a later step.
 void TrOnlineClient::PeriodicStep() {
   app_.GetRouteWaypoints(report_);
   std::vector<EventRecord> route = EventsOf(report_);
   const bool hasNewRoute = !std::ranges::equal(route, sentRoute_, EventRecordsMatch);
+  const bool monitors = serviceMask_ & kChannelMonitoring;
 
-  if (ownId_ == UserRecord::kNoId) RequestOwnId();
+  if (contacts.ownId == UserRecord::kNoId) contacts.FetchOwnId();
   if (SharesPosition()) {
-    if (hasNewRoute) SendPendingEvents(sentRoute_ = std::move(route));
-    ReportOwnPosition();
+    if (hasNewRoute) {
+      sentRoute_ = std::move(route);
+      ReportRoute();
+    }
+    ReportPosition();
   }
   if (serviceMask_ & kChannelNews) RequestNews(hasNewRoute && !app_.GetReplayState() ? report_.position : GeoPoint{});
-  SendAdDisplayStats();
+  map.SendAdStats();
   RequestTaxiTariffs();
   if (steps_++ % kStepsPerAreaRequest == 0) RequestArea(hasNewRoute);
-  if (serviceMask_ & kChannelMonitoring) {
-    for (const MonitoredObject& object : monitored_) RequestEventsByName(object.name, object.itemsTime);
+  for (const MonitoredObject& object : monitored_) {
+    if (monitors) RequestItemsOfObject(object.name, object.itemsTime);
   }
-  if (serviceMask_ & kChannelContacts) PollContacts();
+  if (serviceMask_ & kChannelContacts) {
+    contacts.Poll(monitors);
+    if (monitors) RequestItemsOfContacts();
+  }
   notes_.RemoveExpired();
 }
 
-void TrOnlineClient::ReportOwnPosition() {
+void TrOnlineClient::ReportRoute() {
+  constexpr int32_t kValidMinutes = 24 * 60;
+  if (sentRoute_.empty()) return;
+  OutgoingMessage message(Code::kEvents);
+  message.Real(kSecondTime, OleNow()).Int(kKind, kUserItems).Int(kDuration, kValidMinutes);
+  messages_.Send(message.Blob(kData, BytesOf<EventRecord>(sentRoute_)).Int(kOperation, 1), MsgClient::kReplaceSameCode);
+}
+
+void TrOnlineClient::ReportPosition() {
   if (app_.GetReplayState()) return;
   uint32_t flags = options_ & ~kReportHasFix;
   if (report_.isFix) flags |= kReportHasFix;
   if (report_.hasRoute) flags |= kReportHasRoute;
-  SendPosition(report_.position, flags, report_.speedKmh);
+  OutgoingMessage message(Code::kPosition);
+  if (report_.isFix) {
+    message.Position(report_.position).Int(kSpeed, SaturateCast<int32_t>(std::max(report_.speedKmh, 0.0)));
+  }
+  message.Real(kTime, OleNow()).Int(kKind, static_cast<int32_t>(flags));
+  messages_.Send(message, MsgClient::kReplaceSameCode);
+}
+
+void TrOnlineClient::RequestNews(GeoPoint position) {
+  messages_.Send(OutgoingMessage(Code::kNews).Real(kSecondTime, lastNewsTime_).Int(kOperation, 1).Position(position),
+                 MsgClient::kReplaceSameCode);
+}
+
+// Nothing polls the taxi channel, and the tariff is needed before the first order, so this request forces an exchange.
+void TrOnlineClient::RequestTaxiTariffs() {
+  if (isTariffRequestDue && isTariffRequestDue()) {
+    messages_.SendSoon(OutgoingMessage(Code::kTaxiTariff), MsgClient::kDropIdentical);
+  }
 }
 
 // The services are asked about the area on the screen. With a new route they are asked about the car's position, unless
@@ -181,18 +237,139 @@ void TrOnlineClient::RequestArea(bool hasNewRoute) {
   const GeoPoint centre = app_.GetCameraState(), position = report_.position;
   const bool takesPosition =
       !centre.IsSet() || (hasNewRoute && position.IsSet() && GeoDistanceM(centre, position) <= kLookingElsewhereM);
-  const GeoPoint point = takesPosition ? position : centre;
-  if (!point.IsSet()) return;
-  RequestAreaPoi(point);
-  RequestTextDPoi(point);
+  if (const GeoPoint point = takesPosition ? position : centre; point.IsSet()) map.Request(point);
 }
 
-void TrOnlineClient::PollContacts() {
-  if (users_.IsEmpty() && platform::TickCount() - contactsAskedTick_ > kContactsRetryMs) RequestContacts();
-  RequestOperators();
-  if (!(serviceMask_ & kChannelMonitoring)) return;
+void TrOnlineClient::RequestItemsOfObject(std::u16string_view name, double since) {
+  messages_.Send(
+      OutgoingMessage(Code::kItemList).Text8(kUser, name).Real(kSecondTime, since).Int(kKind, kObjectUpdates),
+      MsgClient::kDropIdentical);
+}
+
+void TrOnlineClient::RequestItemsOfContacts() {
   const TimeParts now = NowLocal();
-  for (const UserRecord& user : users_.Users()) {
-    if (user.IsPollDue(DayTime{now.hour, now.minute}.Minutes())) RequestEventsById(user.id, user.itemsTime);
+  for (const UserRecord& user : contacts.users.Users()) {
+    if (!user.IsPollDue(DayTime{now.hour, now.minute}.Minutes())) continue;
+    OutgoingMessage request(Code::kItemList);
+    request.Int(kUser, user.id).Real(kSecondTime, user.itemsTime).Int(kKind, kObjectUpdates);
+    messages_.Send(request, MsgClient::kDropIdentical);
   }
+}
+
+// ---- Help and taxi
+
+bool TrOnlineClient::SendSos(int32_t kind, std::u16string_view name, std::u16string_view phone,
+                             std::u16string_view comment, GeoPoint position) {
+  OutgoingMessage message(Code::kSos);
+  message.Int(kOperation, kind).TextOrAbsent(kName, name).TextOrAbsent(kPhone, phone).TextOrAbsent(kText, comment);
+  return messages_.Send(message.Position(position));
+}
+
+bool TrOnlineClient::SendTaxiOrder(std::u16string_view name, std::u16string_view phone, std::u16string_view comment,
+                                   double time, int32_t price, bool sober, ByteSpan route) {
+  OutgoingMessage message(Code::kTaxiOrder);
+  message.Int(kOperation, sober);
+  for (const auto& [field, text] : {std::pair(kName, name), {kPhone, phone}, {kText, comment}}) {
+    if (!text.empty()) message.Text(field, text);
+  }
+  route.empty() ? message.Absent(kData) : message.Blob(kData, route);
+  return messages_.Send(message.Real(kSecondTime, time).Int(kPrice, price));
+}
+
+// ---- Receiving
+
+void TrOnlineClient::Dispatch(const OnlineMessage& message) {
+  switch (message.code) {
+    case Code::kContact:
+      return contacts.OnMessage(message);
+    case Code::kPosition:
+      return contacts.OnPosition(message);
+    case Code::kText:
+      return texts.OnText(message);
+    case Code::kRouteOffer:
+      return texts.OnRouteOffer(message);
+    case Code::kBackupItem:
+      return backup.OnItem(message);
+    case Code::kCategoryPoints:
+      return map.OnCategoryPoints(message);
+    case Code::kDPoiData:
+      return map.OnReports(message);
+    case Code::kDPoiNotice:
+      return map.OnNotice(message);
+    case Code::kDPoiLayer:
+      return map.OnSnapshot(message);
+    case Code::kTextDPoi:
+      return map.OnTexts(message);
+    case Code::kAdvPoiList:
+      return map.OnPlaces(message);
+    case Code::kAdvPoi:
+      return map.OnPlace(message);
+    case Code::kItemList:
+      return OnItemList(message);
+    case Code::kMapNote:
+      return OnMapNote(message);
+    case Code::kAnswer:
+      return OnLoginAnswer(message);
+    case Code::kNews:
+      return OnNews(message);
+    case Code::kTaxiTariff:
+      return OnTaxiTariff(message);
+    default:
+      return;
+  }
+}
+
+void TrOnlineClient::OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) {
+  const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
+  // A refused packet isn't sent again, and whoever has called for help or for a taxi must not wait in vain.
+  if (!isAccepted && std::ranges::any_of(std::array{Code::kSos, Code::kTaxiOrder, Code::kText}, carried)) {
+    prompts_.Add({u"@say_server_refused"});
+  }
+  backup.OnTransferDone(sent, isAccepted);
+}
+
+void TrOnlineClient::OnItemList(const OnlineMessage& message) {
+  const auto name = message.Text(kUser);
+  const int32_t kind = message.Int(kKind).value_or(0);
+  if (!name || kind == -1) return;
+  const double time = message.Real(kTime).value_or(0);
+  const auto blob = message.Blob(kData);
+  if (UserRecord* user = contacts.users.FindByKey(*name)) user->itemsTime = time;
+  if (kind == kUserItems && blob) contacts.users.SetUserItems(*name, RecordsOf<EventRecord>(*blob));
+  if (kind != kObjectUpdates) return;
+  for (MonitoredObject& object : monitored_) {
+    if (object.name == *name) object.itemsTime = time;
+  }
+  if (auto note = blob ? ReadMapNote(*blob) : std::nullopt) notes_.Add(std::move(*note));
+}
+
+void TrOnlineClient::OnMapNote(const OnlineMessage& message) {
+  constexpr int32_t kLongAgo = 5;
+  notes_.Add({.id = static_cast<uint32_t>(message.Int(kKind).value_or(0)),
+              .point = {message.Real(kRealLatitude).value_or(0), message.Real(kRealLongitude).value_or(0)},
+              .expiry = static_cast<double>(message.Int(kDuration).value_or(kLongAgo)),
+              .text = message.Text(kText).value_or(u"")});
+}
+
+void TrOnlineClient::OnLoginAnswer(const OnlineMessage& message) {
+  const auto login = message.Text(kUser);
+  if (login && message.Int(kKind).value_or(0) != 0) contacts.users.SetOwnLogin(*login);
+}
+
+void TrOnlineClient::OnNews(const OnlineMessage& message) {
+  const auto blob = message.Blob(kData);
+  if (!blob || !(serviceMask_ & kChannelNews)) return;
+  MemoryReader stream(blob->data(), blob->size());
+  stream.Get<uint32_t>();  // The first word has no meaning.
+  for (NewsItem& item : ReadCounted<std::vector<NewsItem>>(stream, ReadNewsItem)) {
+    lastNewsTime_ = item.time;
+    news_.items.push_back(std::move(item));
+  }
+}
+
+void TrOnlineClient::OnTaxiTariff(const OnlineMessage& message) {
+  const auto number = [&](FieldId id) { return message.Int(id).value_or(0); };
+  if (!setTariff) return;
+  setTariff({number(kVariant), number(kMinimumPrice), number(kIncludedKm), number(kPricePerKm),
+             message.Text(kName).value_or(u"")});
 }

@@ -32,18 +32,18 @@ OnlineServices::OnlineServices(TrApp& app, WorkSpace& workSpace)
       prompts_(app),
       news_(app),
       client_(app, *workSpace.processManager, prompts_, news_) {
-  client_.hooks.askContactName = AskContactName;
-  client_.hooks.askPermission = [](std::u16string_view requester) { return RunUserEditDlg(nullptr, requester); };
+  client_.contacts.askName = AskContactName;
+  client_.contacts.askPermission = [](std::u16string_view requester) { return RunUserEditDlg(nullptr, requester); };
   if (TaxiService* taxi = TaxiService::Get()) {
-    client_.hooks.isTariffRequestDue = [taxi] { return taxi->Order().TariffRequestDue(); };
-    client_.hooks.setTariff = [taxi](const ServedTariff& served) {
+    client_.isTariffRequestDue = [taxi] { return taxi->Order().TariffRequestDue(); };
+    client_.setTariff = [taxi](const ServedTariff& served) {
       taxi->Order().SetTariff({served.kind, served.minimumPrice, served.includedKm, served.pricePerKm, served.name});
     };
   }
-  client_.hooks.takeAdStats = TakeAdStats;
+  client_.map.takeAdStats = TakeAdStats;
 
   workSpace_.onlineClient = &client_;
-  PublishUsersList(&client_.GetUsers());
+  PublishUsersList(&client_.contacts.users);
   PublishNewsService(&news_);
 }
 

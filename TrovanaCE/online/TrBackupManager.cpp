@@ -40,10 +40,10 @@ bool TakeQuickMenu(ByteSpan data) {
 
 void TrBackupManager::Upload(std::u16string_view kind) {
   const std::vector<uint8_t> data = Export(kind);
-  if (!data.empty()) WaitForAnswer(client_.UploadBackupItem(kind, data));
+  if (!data.empty()) WaitForAnswer(client_.backup.Upload(kind, data));
 }
 
-void TrBackupManager::StartDownload(std::u16string_view kind) { WaitForAnswer(client_.RequestBackupItem(kind)); }
+void TrBackupManager::StartDownload(std::u16string_view kind) { WaitForAnswer(client_.backup.Request(kind)); }
 
 std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
   MemoryByteStream stream;
@@ -61,7 +61,8 @@ std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
 }
 
 void TrBackupManager::WaitForAnswer(bool isQueued) {
-  if (CheckQueued(isQueued)) app_.ShowBusy([this] { return !client_.IsBackupUnderWay(); }, u"@background", u"@g_close");
+  if (CheckQueued(isQueued))
+    app_.ShowBusy([this] { return !client_.backup.IsUnderWay(); }, u"@background", u"@g_close");
 }
 
 // Answers

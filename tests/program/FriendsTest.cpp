@@ -10,7 +10,9 @@ using enum FieldId;
 using Operation = ContactOperation;
 
 struct Friends : OnlineStory {
-  static UserRecord* Contact(std::u16string_view login) { return GetOnlineClient()->GetUsers().FindByNickname(login); }
+  static UserRecord* Contact(std::u16string_view login) {
+    return GetOnlineClient()->contacts.users.FindByNickname(login);
+  }
 
   void StartWithMira() {
     server.Put("friends.txt", "mira|Mira|1|Hello!|||30|46.51|-14.01|46.52|-14.01\n");
@@ -158,7 +160,7 @@ TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
   TapOn(story, u"Mira");
   Enter(u"@send_message", u"cross");  // The skin has a text of this name.
   Answer(u"@say_server_connection_off");
-  EXPECT_TRUE(GetOnlineClient()->GetHistory().Select().empty());
+  EXPECT_TRUE(GetOnlineClient()->texts.history.Select().empty());
 
   GoOffline(false);
   Enter(u"@send_message", u"");
@@ -234,7 +236,7 @@ TEST_F(Friends, AnotherLoginCountsAtOnceAndHasItsOwnContacts) {
   BobAsks();
   TapOn(story, u"StdButtonNext");
   ASSERT_TRUE(story.WaitUntil([] { return Contact(u"bob"); }));
-  const int32_t guestsId = GetOnlineClient()->GetOwnId();
+  const int32_t guestsId = GetOnlineClient()->contacts.ownId;
 
   server.SetFault("moni", {navserv::Fault::kStall}, 1);
   story.Wait(60'000);
@@ -245,8 +247,8 @@ TEST_F(Friends, AnotherLoginCountsAtOnceAndHasItsOwnContacts) {
   ASSERT_EQ(server.StalledConnections(), 0);  // The old user's exchange has been broken off.
   story.Wait(20'000);
   EXPECT_FALSE(Contact(u"bob"));
-  EXPECT_NE(GetOnlineClient()->GetOwnId(), guestsId);
-  EXPECT_NE(GetOnlineClient()->GetOwnId(), UserRecord::kNoId);
+  EXPECT_NE(GetOnlineClient()->contacts.ownId, guestsId);
+  EXPECT_NE(GetOnlineClient()->contacts.ownId, UserRecord::kNoId);
 
   story.Do([] { GetApp().SetLogin(u""); });
   EXPECT_TRUE(story.WaitUntil([] { return Contact(u"bob"); }, 20'000));

@@ -59,7 +59,7 @@ TEST_F(Paging, MessagesCloseTheMenuComeOneByOneAndSurviveARestart) {
   EXPECT_FALSE(TopScreen());
 
   story.Restart();
-  EXPECT_EQ(GetOnlineClient()->GetHistory().Select(u"bob").size(), 3u);
+  EXPECT_EQ(GetOnlineClient()->texts.history.Select(u"bob").size(), 3u);
 }
 
 TEST_F(Paging, AnOfferedRouteIsTakenAndGuidanceGoesOnBehindTheNextQuestion) {
@@ -77,7 +77,7 @@ TEST_F(Paging, AnOfferedRouteIsTakenAndGuidanceGoesOnBehindTheNextQuestion) {
   EXPECT_LT(GeoDistanceM(GetApp().GetRoutePoints()->GetFinish(), points[1].point), 1);
   EXPECT_EQ(GetApp().GetRoutePoints()->CountVias(), 1u);
 
-  story.Do([] { GetOnlineClient()->ShowContactRequestPrompt(u"eve", {}, 7, 0); });
+  story.Do([] { GetOnlineClient()->contacts.ShowRequest(u"eve", {}, 7, 0); });
   ASSERT_TRUE(WaitFor(u"eve"));
   Spoken(story);
   DriveRoute(story, GetCoreContext().view->GetRouteManager()->GetRouteAccess(), 60);

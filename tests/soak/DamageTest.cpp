@@ -92,8 +92,8 @@ const struct {
        HotKeys keys;
        return keys.Load() && std::ranges::any_of(keys.Keys(), [&](auto& key) { return key.second.command == mark; });
      }},
-    {"messhistory.txt", [](Mark mark) { GetOnlineClient()->SendText(mark, u"Hello", {}, 0); },
-     [](Mark mark) { return !GetOnlineClient()->GetHistory().Select(mark).empty(); }},
+    {"messhistory.txt", [](Mark mark) { GetOnlineClient()->texts.Send(mark, u"Hello", {}, 0); },
+     [](Mark mark) { return !GetOnlineClient()->texts.history.Select(mark).empty(); }},
 };
 
 struct UsedDevice : testing::Test {

@@ -57,7 +57,7 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   RedrawMap(true);
   const ChartRecord* chart = maps->GetChart(maps->FindChartAt(GetCameraState()));
   TrOnlineClient* client = IsReceiveUpdates() ? GetOnlineClient() : nullptr;
-  if (!client || !client->SendDPoiReport(chart ? chart->title : u"", position, static_cast<int32_t>(event))) {
+  if (!client || !client->map.Send(chart ? chart->title : u"", position, static_cast<int32_t>(event))) {
     ShowMessage(Localize(u"@say_server_connection_off"));
   }
 }
@@ -75,7 +75,7 @@ void AppOnlineLayers::SendEventText(TrDialog* owner) {
   TrInputDialog input(u"EditKbd_Dlg", owner, u"@desc_dintextpoi");
   if (input.DoModal() == kDialogOk && input.accepted) {
     Layers()->Texts().AddLocalObject(TextDPoiLayer::kUserTexts, position, input.text);
-    if (!GetOnlineClient()->SendTextDPoi(title, position, input.text, TextDPoiLayer::kUserTexts)) {
+    if (!GetOnlineClient()->map.SendText(title, position, input.text, TextDPoiLayer::kUserTexts)) {
       ShowMessage(u"@say_server_connection_off");
     }
   }

@@ -45,7 +45,7 @@ bool RunAddUserDlg(TrDialog* owner, std::u16string_view presetLogin, std::u16str
   if (!screen.IsConfirmed()) return HandOn(action, next);
 
   const std::u16string login = screen.TextOf(kLogin);
-  if (CheckQueued(client->RequestContact(login, grant.myName, grant.permissions))) {
+  if (CheckQueued(client->contacts.Request(login, grant.myName, grant.permissions))) {
     GetApp().ShowMessage(FillName(Localize(u"@monitoring_request_sended", u"request to %s sent"), login));
   }
   return false;

@@ -37,7 +37,7 @@ void AddUserItem(SettingsList& items, const UserRecord& user, std::u16string_vie
 
 // True when the contact is gone.
 bool ConfirmDelete(TrDialog* owner, TrOnlineClient& client, int32_t id) {
-  const UserRecord* user = client.GetUsers().FindById(id);
+  const UserRecord* user = client.contacts.users.FindById(id);
   if (!user) return true;
   const std::u16string question =
       FillName(Localize(u"@monitoring_can_del", u"delete user \"%s\" from contact list"), user->GetDisplayName());
@@ -45,13 +45,14 @@ bool ConfirmDelete(TrDialog* owner, TrOnlineClient& client, int32_t id) {
       MessageAnswer::kYes)
     return false;
   // A contact of whose deletion the service never hears would go on seeing the user, so it stays in the list then.
-  return client.GetUsers().FindById(id) && CheckQueued(client.DeleteContact(id)) && client.GetUsers().RemoveById(id);
+  return client.contacts.users.FindById(id) && CheckQueued(client.contacts.Delete(id)) &&
+         client.contacts.users.RemoveById(id);
 }
 
 // ---- One contact
 
 std::u16string RunFriendAvatarDlg(TrDialog* owner, TrOnlineClient& client, int32_t id) {
-  UserRecord* user = client.GetUsers().FindById(id);
+  UserRecord* user = client.contacts.users.FindById(id);
   if (!user) return std::u16string(kGoBack);
   ItemsScreen screen(owner, u"FriendAvatarDlg");
   screen.title =
@@ -59,9 +60,9 @@ std::u16string RunFriendAvatarDlg(TrDialog* owner, TrOnlineClient& client, int32
   for (const std::u16string_view icon : {kMan, kWoman}) screen.items.AddAction(icon, icon, false, kButtonRow);
   const std::u16string action = screen.Run();
   if (!IsAvatar(action)) return action;
-  if ((user = client.GetUsers().FindById(id))) {
+  if ((user = client.contacts.users.FindById(id))) {
     user->isWoman = action == kWoman;
-    client.UpdateContact(*user, TrOnlineClient::kChangedAvatar);
+    client.contacts.Update(*user, Contacts::kChangedAvatar);
   }
   return std::u16string(kGoBack);
 }
@@ -73,26 +74,26 @@ public:
 
   // Without reportsSwitches, what is shown and recorded of the contact changes only on this device.
   void Apply(bool reportsSwitches) const {
-    UserRecord* user = client_.GetUsers().FindById(id_);
+    UserRecord* user = client_.contacts.users.FindById(id_);
     if (!user || !IsChanged()) return;
     user->name = TextOf(kName);
     const auto flags = static_cast<uint8_t>((IsChecked(kShowThem) ? kPermitPosition : 0) |
                                             (IsChecked(kWriteTrack) ? kPermitTrack : 0));
     user->SetFlags(flags);
     const int32_t granted = (user->myPermissions & ~kPermitPosition) | (IsChecked(kShowMe) ? kPermitPosition : 0);
-    const bool isGrantQueued = granted == user->myPermissions || client_.ContactAction(id_, granted);
+    const bool isGrantQueued = granted == user->myPermissions || client_.contacts.Grant(id_, granted);
     // The service's next list may not come before the next start. Until then the user must be able to take a grant back.
     if (isGrantQueued) user->myPermissions = static_cast<uint8_t>(granted);
-    uint32_t changes = items.FindByKey(kName)->changed ? uint32_t{TrOnlineClient::kChangedName} : 0;
-    if (reportsSwitches && flags != 0) changes |= TrOnlineClient::kChangedFlags;
-    if (changes != 0) client_.UpdateContact(*user, changes);
+    uint32_t changes = items.FindByKey(kName)->changed ? uint32_t{Contacts::kChangedName} : 0;
+    if (reportsSwitches && flags != 0) changes |= Contacts::kChangedFlags;
+    if (changes != 0) client_.contacts.Update(*user, changes);
     CheckQueued(isGrantQueued);
   }
 
 private:
   bool FillItems() override {
     items.Clear();
-    const UserRecord* user = client_.GetUsers().FindById(id_);
+    const UserRecord* user = client_.contacts.users.FindById(id_);
     if (!user) return false;
     title = Words(user->GetDisplayName());
     items.AddString(kName, user->name, false);
@@ -122,11 +123,11 @@ bool ShowOnMap(const UserRecord* user) {
 }
 
 std::u16string EditContact(TrDialog* owner, TrOnlineClient& client, int32_t id, bool reportsSwitches) {
-  for (FriendInfoDlg screen(owner, client, id); client.GetUsers().FindById(id);) {
+  for (FriendInfoDlg screen(owner, client, id); client.contacts.users.FindById(id);) {
     std::u16string action = screen.Run();
     screen.Apply(reportsSwitches);
     if (action == kShowOnMap) {
-      if (ShowOnMap(client.GetUsers().FindById(id))) return std::u16string(kCloseAll);
+      if (ShowOnMap(client.contacts.users.FindById(id))) return std::u16string(kCloseAll);
     } else if (action == kDelete || action == u"monitoring_del_from_contacts") {
       ConfirmDelete(owner, client, id);
     } else if (IsAvatar(action) || action == u"messages") {
@@ -175,7 +176,7 @@ public:
 private:
   bool FillItems() override {
     items.Clear();
-    for (const UserRecord& user : client_.GetUsers().Users()) {
+    for (const UserRecord& user : client_.contacts.users.Users()) {
       AddUserItem(items, user, UsersList::GetAvatarImageKey(user.GetMarkerKind()));
     }
     return true;
@@ -196,7 +197,7 @@ std::u16string RunFriendInfoDlg(TrDialog* owner, TrOnlineClient& client, int32_t
 bool RunFriendsDlg(TrDialog* owner, std::u16string* next) {
   TrOnlineClient* client = GetOnlineClient();
   if (!client) return false;
-  for (FriendsDlg screen(owner, client->GetUsers());;) {
+  for (FriendsDlg screen(owner, client->contacts.users);;) {
     std::u16string action = screen.Run();
     if (action != kMore && !IsAvatar(action)) return HandOn(action, next);
     const int32_t id = screen.SelectedId();

@@ -46,7 +46,7 @@ class FriendMsgDlg final : public ItemsScreen {
 public:
   FriendMsgDlg(TrDialog* owner, TrOnlineClient& client, int32_t id)
       : ItemsScreen(owner, u"FriendMsgDlg"), client_(client), id_(id) {
-    const UserRecord* user = client.GetUsers().FindById(id);
+    const UserRecord* user = client.contacts.users.FindById(id);
     name_ = user ? user->GetDisplayName() : Localize(u"@monitoring_service_msg", u"Service messages");
     if (user || id == UserRecord::kNoId) {
       title = Words(FormatWide(u"%s, %s", name_, Localize(u"@monitoring_message_list", u"message list")));
@@ -63,8 +63,8 @@ private:
   bool FillItems() override {
     items.Clear();
     items.AddString(kSend, draft_, false);
-    const UserRecord* user = client_.GetUsers().FindById(id_);
-    const std::vector<const HistoryRecord*> records = client_.GetHistory().Select();
+    const UserRecord* user = client_.contacts.users.FindById(id_);
+    const std::vector<const HistoryRecord*> records = client_.texts.history.Select();
     for (size_t i = records.size(); user && i-- > 0;) {
       const HistoryRecord& record = *records[i];
       if (WStringICmp(record.user, user->nickname) != 0) continue;
@@ -91,7 +91,7 @@ private:
 
   // A text that can't be queued stays in its row.
   bool Send() {
-    if (draft_.empty() || !CheckQueued(client_.SendTextToUsers({&id_, 1}, draft_))) return false;
+    if (draft_.empty() || !CheckQueued(client_.texts.SendToUsers({&id_, 1}, draft_))) return false;
     draft_.clear();
     return true;
   }
@@ -108,13 +108,13 @@ std::u16string RunFriendMsgDlg(TrDialog* owner, TrOnlineClient& client, int32_t 
   for (FriendMsgDlg screen(owner, client, id);;) {
     std::u16string action = screen.Run();
     if (action == kReceived || action == kSent) {
-      if (!ShowHistoryMessage(owner, client.GetHistory(), screen.SelectedId())) return std::u16string(kCloseAll);
+      if (!ShowHistoryMessage(owner, client.texts.history, screen.SelectedId())) return std::u16string(kCloseAll);
       screen.ShortenTitle();
     } else if (action != u"more") {
       return action;
     } else if (id != UserRecord::kNoId) {
       action = RunFriendInfoDlg(owner, client, id);
-      if (action != kGoBack || !client.GetUsers().FindById(id)) return action;
+      if (action != kGoBack || !client.contacts.users.FindById(id)) return action;
     }
   }
 }
@@ -125,7 +125,7 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
   ItemsScreen screen(owner, u"SendMessage", u"send_message_title");
   screen.offersNext = false;
   screen.title = sent ? u"@troutgouing" : u"@trincoming";
-  const std::vector<const HistoryRecord*> records = client->GetHistory().Select();
+  const std::vector<const HistoryRecord*> records = client->texts.history.Select();
   for (size_t i = 0; i < records.size(); ++i) {
     const HistoryRecord& record = *records[i];
     if (record.isOutgoing != sent || (peer && WStringICmp(record.user, *peer) != 0)) continue;
@@ -137,6 +137,6 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
   for (;;) {
     const std::u16string action = screen.Run();
     if (action != kShow) return HandOn(action, next);
-    if (!ShowHistoryMessage(owner, client->GetHistory(), screen.SelectedId())) return true;
+    if (!ShowHistoryMessage(owner, client->texts.history, screen.SelectedId())) return true;
   }
 }

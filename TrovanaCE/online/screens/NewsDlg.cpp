@@ -78,7 +78,7 @@ bool NewsDlg::Show(TrDialog* owner) {
 bool NewsDlg::Subscribe(TrDialog* owner) {
   const TrOnlineClient* client = GetOnlineClient();
   if (!client) return false;
-  GetApp().OpenWebPage(SubscriptionAddress(client->GetOwnId()));
+  GetApp().OpenWebPage(SubscriptionAddress(client->contacts.ownId));
   GetApp().SetWebPageText({});
   NewsSubscribeDlg(owner).DoModal();
   if (GetNewsService()) ShowNewsEntry(*GetNewsService());

@@ -60,8 +60,8 @@ private:
 };
 
 bool Send(TrOnlineClient& client, const Draft& draft) {
-  return CheckQueued(draft.ids.empty() ? client.SendText(draft.recipients, draft.text, RealPosition())
-                                       : client.SendTextToUsers(draft.ids, draft.text, RealPosition()));
+  return CheckQueued(draft.ids.empty() ? client.texts.Send(draft.recipients, draft.text, RealPosition())
+                                       : client.texts.SendToUsers(draft.ids, draft.text, RealPosition()));
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ bool RunSendMessageDlg(TrDialog* owner, std::u16string_view recipients, bool typ
   MonitoringDlg form(owner, typed ? u"" : recipients);
   if (typed) form.items.AddString(kLogin, recipients, false);
   if (!picksFirst) form.items.AddString(kMessage, {}, false);
-  if (recipients.empty()) form.AddContacts(client->GetUsers());
+  if (recipients.empty()) form.AddContacts(client->contacts.users);
 
   for (std::u16string written;;) {
     const std::u16string action = form.Run();

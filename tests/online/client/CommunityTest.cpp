@@ -18,7 +18,7 @@ constexpr const char* kRoles[] = {"dpoi", "addp", "mess", "moni", "news", "sosa"
 struct Community : testing::Test, TempDevice, Online {
   void MakeFriends() {
     bob.grant = {kPermitAll, u"Боб"};
-    ASSERT_TRUE(ann.client.RequestContact(u"bob", u"Аня", kPermitAll));
+    ASSERT_TRUE(ann.client.contacts.Request(u"bob", u"Аня", kPermitAll));
     RunSeconds(200);
     ann.shown.clear();
     bob.shown.clear();
@@ -47,13 +47,13 @@ struct Community : testing::Test, TempDevice, Online {
 
 TEST_F(Community, AfterAnAcceptedRequestEachSeesTheOtherMove) {
   bob.grant = {kPermitAll, u"Боб"};
-  ann.client.RequestContact(u"bob", u"Аня", kPermitAll);
+  ann.client.contacts.Request(u"bob", u"Аня", kPermitAll);
   RunSeconds(200);
   EXPECT_EQ(bob.shown, Texts{u"user \"Аня\" want add you to his contact list, and let to show itself on map"});
   EXPECT_EQ(ann.shown, Texts{u"user \"Боб\" bob confirm you request"});
   ASSERT_TRUE(Sees(ann, u"bob", kBobsPlace) && Sees(bob, u"ann", kAnnsPlace));
   EXPECT_EQ(ann.Friend(u"bob")->name, u"Боб");
-  EXPECT_EQ(ann.Friend(u"bob")->id, bob.client.GetOwnId());
+  EXPECT_EQ(ann.Friend(u"bob")->id, bob.client.contacts.ownId);
   EXPECT_EQ(ann.Friend(u"bob")->myPermissions, kPermitAll);
 
   ann.car.position.lat += 0.01;
@@ -61,9 +61,9 @@ TEST_F(Community, AfterAnAcceptedRequestEachSeesTheOtherMove) {
   RunSeconds(120);
   EXPECT_TRUE(Sees(ann, u"bob", bob.car.position) && Sees(bob, u"ann", ann.car.position));
 
-  ann.client.DeleteContact(bob.client.GetOwnId());
+  ann.client.contacts.Delete(bob.client.contacts.ownId);
   RunSeconds(70);
-  EXPECT_TRUE(bob.client.GetUsers().IsEmpty());
+  EXPECT_TRUE(bob.client.contacts.users.IsEmpty());
   EXPECT_EQ(bob.shown.back(), u"user Аня deleted you from contact list");
 }
 
@@ -94,7 +94,7 @@ TEST_F(Community, AStrangerLearnsNoPositionWithoutConsent) {
   EXPECT_EQ(granted, (std::vector<std::optional<int32_t>>{0, 0}));
   EXPECT_FALSE(Travelled(kBobsPlace, &navserv::Exchange::sent, "moni"));
 
-  bob.client.ContactAction(bob.Friend(u"eve")->id, kPermitAll);
+  bob.client.contacts.Grant(bob.Friend(u"eve")->id, kPermitAll);
   RunSeconds(5);
   stranger.Poll();
   EXPECT_TRUE(Travelled(kBobsPlace, &navserv::Exchange::sent, "moni"));
@@ -127,15 +127,15 @@ TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   bob.answer = MessageAnswer::kNo;  // "Reply"
   bob.reply = u"Еду, №5…";
   const int32_t ids[] = {ann.Friend(u"bob")->id};
-  ASSERT_TRUE(ann.client.SendTextToUsers(ids, u"Где ты? 100%s"));
+  ASSERT_TRUE(ann.client.texts.SendToUsers(ids, u"Где ты? 100%s"));
   RunSeconds(130);
   EXPECT_EQ(bob.shown, Texts{u"from:Аня\nГде ты? 100%s"});
   EXPECT_EQ(ann.shown, Texts{u"from:Боб\nЕду, №5…"});
-  EXPECT_EQ(bob.client.GetHistory().Select(u"ann").size(), 2u);  // The reply is kept under the login, not the name.
+  EXPECT_EQ(bob.client.texts.history.Select(u"ann").size(), 2u);  // The reply is kept under the login, not the name.
 
   ASSERT_TRUE(ann.client.SaveFiles());
   Driver restarted(manager, u"ann");
-  const auto records = restarted.client.GetHistory().Select(u"BOB");
+  const auto records = restarted.client.texts.history.Select(u"BOB");
   ASSERT_EQ(records.size(), 2u);
   EXPECT_TRUE(records[0]->isOutgoing && records[0]->text == u"Где ты? 100%s");
   EXPECT_TRUE(!records[1]->isOutgoing && records[1]->text == u"Еду, №5…");
@@ -151,12 +151,12 @@ TEST_F(Community, ThePlayedFriendDrivesAnswersAndOffersARoute) {
   EXPECT_NEAR(GeoDistanceM(before, ann.Friend(u"mira")->report.point), 570, 60);
   EXPECT_TRUE(ann.shown.empty());
 
-  ann.client.SendText(u"mira", u"Hi");
-  ann.client.SendText(u"Mira", u"Where?");
+  ann.client.texts.Send(u"mira", u"Hi");
+  ann.client.texts.Send(u"Mira", u"Where?");
   RunSeconds(70);
   EXPECT_EQ(ann.shown, (Texts{u"from:Mira\nHello", u"Set route?\nfrom:mira\nSquare\nCome here"}));
   EXPECT_EQ(ann.route, (std::vector<GeoPoint>{{55, 37}}));
-  EXPECT_EQ(ann.client.GetHistory().Select().back()->text, u"Square;\nCome here");
+  EXPECT_EQ(ann.client.texts.history.Select().back()->text, u"Square;\nCome here");
   const SentMessages sent(server, "mess", u"ann");
   ASSERT_EQ(sent.WithCode(Code::kAnswer).size(), 1u);
   EXPECT_EQ(sent.WithCode(Code::kAnswer)[0].Int(kKind), 1);
@@ -165,12 +165,12 @@ TEST_F(Community, ThePlayedFriendDrivesAnswersAndOffersARoute) {
 TEST_F(Community, AFailedExchangeRepeatsEachMessageOnceOldestFirst) {
   RunSeconds(20);
   server.SetFault("mess", {Fault::kCut, 10}, 1);
-  ann.client.SendText(u"bob", u"1");
-  ann.client.SendText(u"bob", u"2");
+  ann.client.texts.Send(u"bob", u"1");
+  ann.client.texts.Send(u"bob", u"2");
   RunSeconds(3);
   server.SetFault("mess", {Fault::kStall, 0}, 1);
   RunSeconds(65);
-  ann.client.SendText(u"bob", u"3");  // while the second attempt hangs
+  ann.client.texts.Send(u"bob", u"3");  // while the second attempt hangs
   clock.Advance(171'000);
   WaitForTimeouts();
   RunSeconds(200);
@@ -185,18 +185,18 @@ TEST_F(Community, ADayOfflineNeitherFillsTheQueuesNorLosesAMessage) {
   server.Put("tariffs.txt", "1|150|2|30|Town\n");
   std::filesystem::remove(Root() + "/Navi/servers.ini");
   ann.client.SetServiceMask(0xFFFF);
-  ann.client.hooks.isTariffRequestDue = [] { return true; };
-  ASSERT_TRUE(ann.client.SendText(u"bob", u"morning"));
+  ann.client.isTariffRequestDue = [] { return true; };
+  ASSERT_TRUE(ann.client.texts.Send(u"bob", u"morning"));
   for (int minute = 0; minute < 24 * 60; ++minute) {
     ann.car.position.lon += 0.001;
     ann.car.waypoints = {{{56, 38 + minute * 0.001}, OleNow(), u"Home"}};
     clock.Advance(50'000);
     RunSeconds(10);
   }
-  ann.client.hooks.isTariffRequestDue = {};
-  EXPECT_TRUE(ann.client.SendText(u"bob", u"evening"));
-  EXPECT_TRUE(ann.client.RequestContact(u"carl", u"Ann", 0));
-  EXPECT_TRUE(ann.client.SendDPoiReport(u"Town", kAnnsPlace, 4));
+  ann.client.isTariffRequestDue = {};
+  EXPECT_TRUE(ann.client.texts.Send(u"bob", u"evening"));
+  EXPECT_TRUE(ann.client.contacts.Request(u"carl", u"Ann", 0));
+  EXPECT_TRUE(ann.client.map.Send(u"Town", kAnnsPlace, 4));
 
   server.TellDevice();
   RunSeconds(70);
@@ -206,16 +206,16 @@ TEST_F(Community, ADayOfflineNeitherFillsTheQueuesNorLosesAMessage) {
 
 TEST_F(Community, AFullOrSwitchedOffClientRefusesAndRemembersNothing) {
   ann.client.ApplyPagingSetting(false);
-  EXPECT_FALSE(ann.client.SendText(u"bob", u"lost"));
+  EXPECT_FALSE(ann.client.texts.Send(u"bob", u"lost"));
   RunSeconds(20);
   EXPECT_TRUE(SentMessages(server, "moni", u"ann").messages.empty());
   ann.client.ApplyPagingSetting(true);
   RunSeconds(20);
 
   size_t taken = 0;
-  while (taken < 200 && ann.client.SendText(u"bob", u"again")) ++taken;
+  while (taken < 200 && ann.client.texts.Send(u"bob", u"again")) ++taken;
   EXPECT_EQ(taken, 101u);
-  EXPECT_EQ(ann.client.GetHistory().Select().size(), taken);
+  EXPECT_EQ(ann.client.texts.history.Select().size(), taken);
   RunSeconds(70);
   EXPECT_EQ(bob.shown.size(), taken);
 }
@@ -236,19 +236,19 @@ TEST_F(Community, ACallForHelpGoesFirstAndIsRepeatedUntilItArrives) {
 TEST_F(Community, ABackupIsCalledSentOnlyWhenTheServerTookIt) {
   const Bytes data = {1, 2, 3};
   server.SetFault("mess", {Fault::kRefuse});
-  ASSERT_TRUE(ann.client.UploadBackupItem(u"../QMenu", data));
+  ASSERT_TRUE(ann.client.backup.Upload(u"../QMenu", data));
   RunSeconds(70);  // The other channels are answered meanwhile.
   EXPECT_TRUE(ann.shown.empty());
   server.SetFault("mess", {Fault::kCode, 7});
   RunSeconds(70);
   EXPECT_EQ(ann.shown, Texts{u"@say_server_connection_off"});
   server.SetFault("mess", {});
-  ann.client.UploadBackupItem(u"../QMenu", data);
+  ann.client.backup.Upload(u"../QMenu", data);
   RunSeconds(3);
   EXPECT_EQ(ann.shown.back(), u"@say_data_send_succes");
 
-  ann.client.RequestBackupItem(u"../QMenu");
-  bob.client.RequestBackupItem(u"../QMenu");
+  ann.client.backup.Request(u"../QMenu");
+  bob.client.backup.Request(u"../QMenu");
   ann.Receive(OutgoingMessage(Code::kBackupItem).Text8(kUser, u"eve").Text8(kText, u"../QMenu").Blob(kData, Bytes{9}));
   ann.Receive(OutgoingMessage(Code::kBackupItem).Text8(kUser, u"ann").Text8(kText, u"Setting").Blob(kData, Bytes{9}));
   RunSeconds(3);
@@ -258,8 +258,8 @@ TEST_F(Community, ABackupIsCalledSentOnlyWhenTheServerTookIt) {
 }
 
 TEST_F(Community, ReportsReachThoseWhoSubscribeAndAgeAway) {
-  ann.client.SendDPoiReport(u"Town", kAnnsPlace, 4);
-  ann.client.SendTextDPoi(u"Town", kAnnsPlace, u"Яма", 0);
+  ann.client.map.Send(u"Town", kAnnsPlace, 4);
+  ann.client.map.SendText(u"Town", kAnnsPlace, u"Яма", 0);
   ann.client.SetServiceBit(4, false);
   RunSeconds(250);
   EXPECT_EQ(bob.reportCount, 1u);
@@ -279,8 +279,8 @@ TEST_F(Community, PicturesNewsAndTariffsComeOnce) {
   server.Put("news.txt", "1|40179.25|Caption|Text|http://example.org\n");
   server.Put("tariffs.txt", "2|150|3|30|Town\n");
   std::vector<ServedTariff> tariffs;
-  ann.client.hooks.isTariffRequestDue = [isDue = true]() mutable { return std::exchange(isDue, false); };
-  ann.client.hooks.setTariff = [&](const ServedTariff& tariff) { tariffs.push_back(tariff); };
+  ann.client.isTariffRequestDue = [isDue = true]() mutable { return std::exchange(isDue, false); };
+  ann.client.setTariff = [&](const ServedTariff& tariff) { tariffs.push_back(tariff); };
   ann.client.SetServiceBit(11, true);
   RunSeconds(650);
 

@@ -15,8 +15,8 @@ public:
       : manager_(manager), client(*this, manager, prompts, news) {
     car.position = at;
     car.isFix = at.IsSet();
-    client.hooks.askPermission = [this](std::u16string_view) { return grant; };
-    client.hooks.askContactName = [](std::u16string_view, std::u16string_view proposal) {
+    client.contacts.askPermission = [this](std::u16string_view) { return grant; };
+    client.contacts.askName = [](std::u16string_view, std::u16string_view proposal) {
       return std::u16string(proposal);
     };
     client.SetServiceMask(kUsualMask);
@@ -29,7 +29,7 @@ public:
     const Bytes encoded[] = {message.Encode()};
     ParsePacket(MakePacket({}, encoded), [this](const OnlineMessage& received) { client.Dispatch(received); });
   }
-  UserRecord* Friend(std::u16string_view login) { return client.GetUsers().FindByNickname(login); }
+  UserRecord* Friend(std::u16string_view login) { return client.contacts.users.FindByNickname(login); }
 
   bool GetRouteWaypoints(RouteReport& report) override { return report = car, true; }
   GeoPoint GetCameraState() const override { return mapCentre; }
@@ -43,7 +43,7 @@ public:
     return answer;
   }
   bool SendMessage(TrDialog*, std::u16string_view recipient, bool, std::u16string*) override {
-    return client.SendText(recipient, reply);
+    return client.texts.Send(recipient, reply);
   }
   void SetRouteFromPoints(std::span<const GeoPoint> points) override { route.assign(points.begin(), points.end()); }
   void SaveBackupItem(std::u16string_view, WireRecords data) override {

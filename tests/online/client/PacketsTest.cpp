@@ -38,9 +38,9 @@ struct Packets : testing::Test, TempDevice, Online {};
 TEST_F(Packets, OneInEachDirection) {
   Driver driver(manager, u"12-34-Я");
   RunSeconds(20);
-  driver.client.GetUsers().AddUser(u"Jan", u"17", u"All")->id = 17;
+  driver.client.contacts.users.AddUser(u"Jan", u"17", u"All")->id = 17;
   Script(kAnswer);
-  driver.client.SendText(u"Ян", u"Да", {55.75, -37.5});
+  driver.client.texts.Send(u"Ян", u"Да", {55.75, -37.5});
   RunSeconds(1);
   EXPECT_EQ(scripted.sent, Hex("'BB01' C1000000 'SMrT' 00000000 34000000 02000000 00000000 00000000 01000000 00100000"
                                "'1234' DF 0000000000000000000000"
@@ -53,8 +53,8 @@ TEST_F(Packets, OneInEachDirection) {
                                "  DFED00  1404 3004 0000"));
   RunSeconds(1);
   EXPECT_EQ(driver.shown, Texts{u"from:Jan\nДа №1"});
-  EXPECT_EQ(driver.client.GetHistory().Select().back()->user, u"Ян");
-  const PositionReport& report = driver.client.GetUsers().FindById(17)->report;
+  EXPECT_EQ(driver.client.texts.history.Select().back()->user, u"Ян");
+  const PositionReport& report = driver.client.contacts.users.FindById(17)->report;
   EXPECT_NEAR(report.point.lat, 55.75, 2e-5);
   EXPECT_NEAR(report.point.lon, -37.5, 2e-5);
   EXPECT_EQ(report.time, 40179.5);

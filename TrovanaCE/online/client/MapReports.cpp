@@ -1,18 +1,35 @@
-// The handlers of what the services send for the map's layers: road reports, their texts and advertised places. The layers
-// get whole elements of the right size, and check the counts that those hold.
+#include "online/client/MapReports.h"
+
 #include <utility>
 
+#include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/ByteStream.h"
 #include "core/TrApp.h"
-#include "online/OnlineClient.h"
 
 using enum FieldId;
+using Code = MessageCode;
 
 namespace {
 
+constexpr int kCategoryCount = 7;
 constexpr uint32_t kReportSize = 24, kReportGroupSize = 12, kReportPointSize = 12;
 constexpr uint32_t kPlaceGroupSize = 16, kPlacePointSize = 8;
 enum PlacePart : int32_t { kInfoPicturePart = 1, kTextPart = 2, kDetailsPart = 4 };
+
+struct AreaRequestEntry {
+  uint32_t unused = 0;
+  int32_t subKey = -1;
+  uint32_t category = 0;
+};
+static_assert(sizeof(AreaRequestEntry) == 12 && sizeof(AdvPoiCode) == 8);
+
+OutgoingMessage RoadReport(Code code, std::u16string_view chartTitle, GeoPoint position, int32_t kind) {
+  return OutgoingMessage(code)
+      .Int(kKind, kind)
+      .Position(position)
+      .TextOrAbsent(kName, chartTitle)
+      .Real(kTime, OleNow());
+}
 
 // A message with this flag carries nothing to show.
 bool IsWithoutData(const OnlineMessage& message) {
@@ -56,11 +73,78 @@ std::optional<AdvPoiUpdate> PartsOfPlace(const OnlineMessage& message, int32_t p
 
 }  // namespace
 
-bool TrOnlineClient::IsSubscribed(int32_t category) const {
-  return category >= 1 && category <= 32 && (serviceMask_ >> (category - 1) & 1);
+bool MapReports::IsSubscribed(int32_t category) const {
+  return category >= 1 && category <= 32 && (categories_ >> (category - 1) & 1);
 }
 
-void TrOnlineClient::OnCategoryPoints(const OnlineMessage& message) {
+// ---- Sending and asking
+
+bool MapReports::Send(std::u16string_view chartTitle, GeoPoint position, int32_t kind) {
+  return messages_.SendSoon(RoadReport(Code::kRoadReport, chartTitle, position, kind));
+}
+
+bool MapReports::SendText(std::u16string_view chartTitle, GeoPoint position, std::u16string_view text, int32_t kind) {
+  return messages_.SendSoon(RoadReport(Code::kTextReport, chartTitle, position, kind)
+                                .TextOrAbsent(kText, text)
+                                .Int(kLanguage, app_.GetLanguageId()));
+}
+
+bool MapReports::RequestCategories(std::u16string_view chartTitle) {
+  for (int category = 1; category <= kCategoryCount; ++category) {
+    if (!IsSubscribed(category)) continue;
+    OutgoingMessage message(Code::kDPoiData);
+    message.Int(kKind, category).Real(kSecondTime, 0).TextOrAbsent(kName, chartTitle);
+    if (!messages_.Send(message, MsgClient::kDropIdentical)) return false;
+  }
+  return true;
+}
+
+void MapReports::Request(GeoPoint point) {
+  RequestReports(point);
+  RequestPlaces(point);
+  RequestTexts(point);
+}
+
+void MapReports::RequestReports(GeoPoint point) {
+  std::vector<AreaRequestEntry> categories;
+  for (int category = 1; category <= kCategoryCount; ++category) {
+    if (IsSubscribed(category)) categories.push_back({.category = static_cast<uint32_t>(category)});
+  }
+  messages_.Send(OutgoingMessage(Code::kDPoiLayer)
+                     .Position(point)
+                     .Array(kRecords, sizeof(AreaRequestEntry), BytesOf<AreaRequestEntry>(categories)),
+                 MsgClient::kReplaceSameCode);
+}
+
+void MapReports::RequestPlaces(GeoPoint point) {
+  OutgoingMessage places(Code::kAdvPoiList);
+  places.Position(point).Int(kVariant, kAdvertisingFormat).Int(kOperation, 1);
+  const std::vector<AdvPoiCode> known = app_.AdvPoiLayerGet();
+  if (!known.empty()) places.Array(kPoints, sizeof(AdvPoiCode), BytesOf<AdvPoiCode>(known));
+  messages_.Send(places, MsgClient::kReplaceSameCode);
+}
+
+void MapReports::RequestTexts(GeoPoint point) {
+  std::vector<uint8_t> knownKeys;
+  app_.TextDPoiLayerSet(knownKeys);
+  messages_.Send(OutgoingMessage(Code::kTextDPoi).Position(point).Array(kRecords, sizeof(AreaRequestEntry), knownKeys),
+                 MsgClient::kReplaceSameCode);
+}
+
+void MapReports::SendAdStats() {
+  if (!takeAdStats) return;
+  for (const AdStatsReport& page : takeAdStats()) {
+    OutgoingMessage message(Code::kAdvPoi);
+    message.Text(kName, page.key).Real(kTime, AdDisplayStats::LocalNow()).Int(kCode, page.slot);
+    messages_.Send(message.Int(kVariant, kAdvertisingFormat)
+                       .Int(kDuration, AdDisplayStats::kSlotMinutes)
+                       .Blob(kData, page.payload));
+  }
+}
+
+// ---- Receiving
+
+void MapReports::OnCategoryPoints(const OnlineMessage& message) {
   const int32_t category = message.Int(kKind).value_or(0);
   if (IsWithoutData(message) || !IsSubscribed(category)) return;
   std::vector<GeoPoint> points;
@@ -71,7 +155,7 @@ void TrOnlineClient::OnCategoryPoints(const OnlineMessage& message) {
   app_.RedrawMap(true);
 }
 
-void TrOnlineClient::OnDPoiData(const OnlineMessage& message) {
+void MapReports::OnReports(const OnlineMessage& message) {
   const std::u16string notice = message.Text(kUser).value_or(u"");
   if (!notice.empty() && message.Has(kRealLatitude) && message.Has(kRealLongitude)) return app_.ShowTextNotice(notice);
   const int32_t category = message.Int(kKind).value_or(0);
@@ -83,16 +167,16 @@ void TrOnlineClient::OnDPoiData(const OnlineMessage& message) {
   if (message.Has(kRecords)) app_.RedrawMap(true);
 }
 
-void TrOnlineClient::OnDPoiNotice(const OnlineMessage& message) {
+void MapReports::OnNotice(const OnlineMessage& message) {
   if (message.Int(kNotice).value_or(0) != 0 && !IsWithoutData(message)) app_.RedrawMap(true);
 }
 
-void TrOnlineClient::OnDPoiLayer(const OnlineMessage& message) {
+void MapReports::OnSnapshot(const OnlineMessage& message) {
   app_.DinPoiLayerUpdate(Elements(message, kGroups, kReportGroupSize), Elements(message, kPoints, kReportPointSize));
 }
 
 // The blob is an array of one element that holds all records, or of none.
-void TrOnlineClient::OnTextDPoi(const OnlineMessage& message) {
+void MapReports::OnTexts(const OnlineMessage& message) {
   const ByteSpan blob = Bytes(message, kData);
   MemoryReader stream(blob.data(), blob.size());
   uint32_t length = 0;
@@ -103,14 +187,14 @@ void TrOnlineClient::OnTextDPoi(const OnlineMessage& message) {
                         blob.subspan(stream.Tell(), hasRecords ? length : 0));
 }
 
-void TrOnlineClient::OnAdvPoiList(const OnlineMessage& message) {
+void MapReports::OnPlaces(const OnlineMessage& message) {
   if (message.Int(kVariant) == kAdvertisingFormat) {
     app_.AdvPoiLayerAdd(Elements(message, kGroups, kPlaceGroupSize), Elements(message, kPoints, kPlacePointSize));
   }
   app_.RedrawMap(true);
 }
 
-void TrOnlineClient::OnAdvPoi(const OnlineMessage& message) {
+void MapReports::OnPlace(const OnlineMessage& message) {
   const auto id = message.Int(kKind), parts = message.Int(kVariant);
   if (!id) return;
   if (std::optional<AdvPoiUpdate> place = parts ? PartsOfPlace(message, *parts) : WholePlace(message)) {

@@ -1,0 +1,71 @@
+// The conversation about the user's contacts: who they are, where they are, what each may see, and the handshake that makes
+// one.
+//
+// Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen. Permissions are
+// ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. Core thread only.
+#pragma once
+
+#include "core/AppTypes.h"
+#include "online/client/MsgClient.h"
+#include "poidata/users/UsersList.h"
+
+class PromptQueue;
+class TrApp;
+
+// The user's consent to a contact request.
+struct ContactGrant {
+  uint8_t permissions = 0;
+  std::u16string myName;
+};
+
+class Contacts {
+public:
+  enum Change : uint32_t { kChangedFlags = 1, kChangedName = 2, kChangedAvatar = 4 };
+
+  Contacts(TrApp& app, MsgClient& messages, PromptQueue& prompts) : app_(app), messages_(messages), prompts_(prompts) {}
+
+  // ---- Asking
+  bool Request(std::u16string_view login, std::u16string_view myName, int32_t permissions);
+  bool Delete(int32_t id);
+  bool Grant(int32_t id, int32_t permissions);  // Sets all that the contact is granted.
+  bool Update(const UserRecord& user, uint32_t changes);
+  bool Fetch(int32_t id = UserRecord::kNoId);
+  bool FetchOwnId();
+  bool ForwardData(ByteSpan data);
+  // Asks for the list while there is none, and for the news of the operators.
+  void Poll(bool withObjects);
+  // Goes on as another user, whose contacts aren't known yet.
+  void Forget();
+
+  // ---- Being asked
+  void OnMessage(const OnlineMessage& message);
+  void OnPosition(const OnlineMessage& message);
+  void ShowRequest(std::u16string_view login, std::u16string_view name, int32_t id, uint32_t flags);
+
+  // The screens that ask the user. Empty ones, and empty answers, grant and name nobody.
+  std::function<std::optional<ContactGrant>(std::u16string_view requester)> askPermission;
+  std::function<std::optional<std::u16string>(std::u16string_view login, std::u16string_view proposal)> askName;
+
+  ZonesStore zones;
+  UsersList users{zones};
+  int32_t ownId = UserRecord::kNoId;  // It is -1 until the service has sent it.
+
+private:
+  struct Contact {
+    std::u16string login;
+    std::u16string name;
+    int32_t id;
+  };
+  bool Answer(const Contact& contact, std::u16string_view myName, int32_t permissions, bool accepted);
+  bool Add(std::u16string_view login, std::u16string_view name, int32_t id);
+  void OnRecord(const Contact& contact, const OnlineMessage& message);
+  void OnDeletedByUser(int32_t id);
+  void OnRequestAnswered(MessageAnswer answer, const Contact& contact);
+  void ShowAnswer(const Contact& contact, std::u16string_view text, bool accepted);
+  void NameNew(const Contact& contact);
+
+  TrApp& app_;
+  MsgClient& messages_;
+  PromptQueue& prompts_;
+  uint32_t fetchedTick_ = 0;
+};
