@@ -59,6 +59,15 @@ std::string Instructions(const ManeuverList& list, bool leftTraffic) {
   return text;
 }
 
+std::string Mirrored(std::string text) {
+  for (size_t at = 0; (at = std::min(text.find("left", at), text.find("right", at))) != text.npos;) {
+    const bool left = text[at] == 'l';
+    text.replace(at, left ? 4 : 5, left ? "right" : "left");
+    at += left ? 5 : 4;
+  }
+  return text;
+}
+
 }  // namespace
 
 TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
@@ -100,6 +109,57 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
     Navigator car(streets.Open());
     ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)})) << one.expected;
     EXPECT_EQ(Instructions(*car.View().GetManeuvers(), one.leftTraffic), one.expected) << "case " << &one - cases;
+  }
+}
+
+// The words must pick out the route among the roads that may be entered, and there are none where the driver finds it himself.
+TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
+  constexpr Road kMain = {.speedKmh = 60, .speedBackKmh = 60, .category = 2}, kStreet = {}, kFootpath = {0, 0, 0, 0};
+  constexpr Road kNoEntry = {.speedKmh = 0, .speedBackKmh = 40};
+  struct Arm {
+    double toTheRightDeg;
+    Road road;
+  };
+  const struct {
+    Road from;
+    std::vector<Arm> arms;  // The route takes the first.
+    const char* expected;
+  } cases[] = {
+      // It leaves the main road, or bears off a road that goes straight on.
+      {kMain, {{15, kStreet}, {0, kMain}}, "keepright"},
+      {kMain, {{15, kStreet}, {0, kMain}, {95, kStreet}}, "keepright"},
+      {kMain, {{5, kStreet}, {30, kMain}, {95, kStreet}}, "keepleft"},
+      {kStreet, {{8, kStreet}, {0, kStreet}}, "keepright"},
+      {kStreet, {{20, kStreet}, {0, kStreet}, {-90, kStreet}}, "keepright"},
+      {kStreet, {{-12, kStreet}, {12, kStreet}, {90, kStreet}, {-90, kStreet}}, "keepleft"},
+      // The road only bends, whatever joins it there.
+      {kMain, {{8, kMain}, {-60, kStreet}}, ""},
+      {kStreet, {{25, kStreet}, {140, kStreet}}, ""},
+      {kStreet, {{11, kStreet}, {100, kStreet}, {140, kStreet}}, ""},
+      {kStreet, {{55, kStreet}, {160, kNoEntry}}, ""},
+      {kStreet, {{50, kStreet}, {100, kNoEntry}}, ""},
+      {kStreet, {{20, kStreet}, {95, kStreet}, {-95, kStreet}}, "keepcenter"},
+      {kStreet, {{80, kStreet}, {120, kNoEntry}}, "turnright"},
+      {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
+      // Only roads that the car may enter are counted.
+      {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},
+      {kStreet, {{60, kStreet}, {120, kFootpath}, {0, kStreet}}, "turnright"},
+      {kStreet, {{60, kStreet}, {120, kNoEntry}, {0, kStreet}}, "turnright"},
+  };
+  for (const auto& one : cases) {
+    for (const double side : {1, -1}) {
+      const auto towards = [&](const Arm& arm, double metres) {
+        const double angle = side * arm.toTheRightDeg * std::numbers::pi / 180;
+        return demo::Vec{std::sin(angle), std::cos(angle)} * metres;
+      };
+      Streets streets;
+      streets.Add({{0, -500}, {0, 0}}, one.from);
+      for (const Arm& arm : one.arms) streets.Add({{0, 0}, towards(arm, 500)}, arm.road);
+      Navigator car(streets.Open());
+      ASSERT_TRUE(car.Route({streets.At({0, -450}), streets.At(towards(one.arms[0], 450))}));
+      EXPECT_EQ(Instructions(*car.View().GetManeuvers(), false), side > 0 ? one.expected : Mirrored(one.expected))
+          << "case " << &one - cases;
+    }
   }
 }
 

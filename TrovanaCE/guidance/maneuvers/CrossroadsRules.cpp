@@ -19,17 +19,26 @@ constexpr double kBackwards = 170;
 // It is empty when the rule doesn't decide.
 using Verdict = std::optional<ManeuverType>;
 
+// True when nothing hints that the road goes on elsewhere.
+bool StaysOnRoad(const ManeuverNode& node) {
+  const ManeuverEdge& arriving = node.edge;
+  const auto misleads = [&](const ManeuverEdge& branch) {
+    return branch.roadId == arriving.roadId || branch.kind == kSlipRoad;
+  };
+  return (arriving.category == node.next->edge.category || IsSameStreet(arriving, node.next->edge)) &&
+         std::ranges::none_of(node.branches, misleads);
+}
+
 class Crossroads {
 public:
   Crossroads(const ManeuverContext& context, const ManeuverNode& node);
   Verdict Classify() const;
 
 private:
-  bool FollowsSameRoad() const;
+  bool GoesStraightOn() const;
+  Verdict ClassifyWayAhead() const;
   Verdict ClassifyTwoBranches() const;
   Verdict ClassifyNarrow() const;
-  Verdict ClassifyLaneChoice() const;
-  Verdict ClassifyNearlyStraight() const;
   bool IsClearDirection(double direction) const;
 
   const ManeuverContext& context_;
@@ -37,6 +46,7 @@ private:
   const ManeuverEdge& chosen_;
   const double x_;
   const ManeuverEdge* best_;  // This is the most important branch.
+  const bool staysOnRoad_;
 
   // These describe the branches that count. Forbidden branches that point back don't count.
   int counted_ = 0;
@@ -44,7 +54,6 @@ private:
   double below_ = kNoneBelow, above_ = kNoneAbove;  // These are the angles of the chosen road's neighbours.
   bool hasBelow_ = false, hasAbove_ = false;
   double gapBelow_ = 180, gapAbove_ = 180;
-  bool isNarrow_ = false;
 };
 
 Crossroads::Crossroads(const ManeuverContext& context, const ManeuverNode& node)
@@ -52,7 +61,8 @@ Crossroads::Crossroads(const ManeuverContext& context, const ManeuverNode& node)
       node_(node),
       chosen_(node.next->edge),
       x_(chosen_.relAngleMirrored),
-      best_(&node.branches.front()) {
+      best_(&node.branches.front()),
+      staysOnRoad_(StaysOnRoad(node)) {
   for (const ManeuverEdge& branch : node.branches) {
     if (branch.rank > best_->rank || branch.speed > best_->speed) best_ = &branch;
     const double y = branch.relAngleMirrored;
@@ -67,59 +77,54 @@ Crossroads::Crossroads(const ManeuverContext& context, const ManeuverNode& node)
   hasAbove_ = x_ < maxY_;
   if (hasBelow_) gapBelow_ = x_ - below_;
   if (hasAbove_) gapAbove_ = above_ - x_;
-  isNarrow_ = std::min(gapBelow_, gapAbove_) < kForkSpread;
 }
 
 Verdict Crossroads::Classify() const {
   if (IsMinorBranch(context_, node_, *best_)) return ClassifyBend(node_.edge, chosen_);
-  if (minY_ > 0 && x_ < minY_ && isNarrow_ && x_ < kKeepLimit) return kNone;
-  if (FollowsSameRoad()) return kNone;
-  Verdict verdict = ClassifyTwoBranches();
-  if (!verdict) verdict = ClassifyNarrow();
-  if (!verdict) verdict = ClassifyLaneChoice();
-  return verdict ? verdict : ClassifyNearlyStraight();
+  if (GoesStraightOn()) return kNone;
+  if (x_ < kHalfTurn) return ClassifyWayAhead();
+  const Verdict verdict = ClassifyTwoBranches();
+  return verdict ? verdict : ClassifyNarrow();
 }
 
-bool Crossroads::FollowsSameRoad() const {
-  const ManeuverEdge& arriving = node_.edge;
-  const auto misleads = [&](const ManeuverEdge& branch) {
-    return branch.roadId == arriving.roadId || branch.kind == kSlipRoad;
-  };
-  return x_ < kSlightBend && std::min(gapBelow_, gapAbove_) - x_ > kStraightMargin &&
-         (arriving.category == chosen_.category || IsSameStreet(arriving, chosen_)) &&
-         std::ranges::none_of(node_.branches, misleads) && arriving.rank >= best_->rank;
+bool Crossroads::GoesStraightOn() const {
+  return x_ < kSlightBend && std::min(gapBelow_, gapAbove_) - x_ > kStraightMargin && staysOnRoad_ &&
+         node_.edge.rank >= best_->rank;
+}
+
+// The driver goes on without a word unless another road leads ahead too. Then the two are a fork, whatever else is there.
+Verdict Crossroads::ClassifyWayAhead() const {
+  const ManeuverEdge *below = nullptr, *above = nullptr;
+  bool hasLeft = false, hasRight = false;
+  for (const ManeuverEdge& branch : node_.branches) {
+    if (!branch.allowed || IsMinorBranch(context_, node_, branch)) continue;
+    const double y = branch.relAngleMirrored;
+    (y < 0 ? hasLeft : hasRight) = true;
+    if (std::fabs(y) >= kBendIsTurn && std::fabs(y - x_) >= kForkSpread) continue;
+    if (y < x_ && (!below || y > below->relAngleMirrored)) below = &branch;
+    if (y >= x_ && (!above || y < above->relAngleMirrored)) above = &branch;
+  }
+  if (!below != !above) return ClassifyFork(context_, node_, chosen_, below ? *below : *above);
+  if (below && std::fabs(below->relAngleMirrored) < x_) return {};  // The middle one of three isn't the straightest.
+  return staysOnRoad_ && (below || !hasLeft || !hasRight) ? kNone : kKeepCentre;
 }
 
 Verdict Crossroads::ClassifyTwoBranches() const {
   if (counted_ != 2) return {};
-  if (hasBelow_ && hasAbove_) {
-    // Squeezed between two branches of which one is forbidden, only the other one is a choice.
-    for (size_t i = 0; i < 2 && gapBelow_ + gapAbove_ < kForkSpread; ++i) {
-      bool announce = false;
-      if (!node_.branches[i].allowedAgain)
-        return ClassifyFork(context_, node_, chosen_, node_.branches[1 - i], announce);
-    }
-    if (x_ < kKeepLimit) return isNarrow_ ? kNone : kKeepCentre;
+  // Squeezed between two branches of which one is forbidden, only the other one is a choice.
+  for (size_t i = 0; i < 2 && hasBelow_ && hasAbove_ && gapBelow_ + gapAbove_ < kForkSpread; ++i) {
+    if (!node_.branches[i].allowedAgain) return ClassifyFork(context_, node_, chosen_, node_.branches[1 - i]);
   }
-  if (hasAbove_) return {};
-  if (gapBelow_ < kForkSpread && x_ < kKeepLimit) return kKeepSide;
-  if (std::fabs(below_) < kSlightBend) return x_ < kBackwards ? ClassifyByAngle(x_, false) : kUturn;
-  return {};
+  if (hasAbove_ || std::fabs(below_) >= kSlightBend) return {};
+  return x_ < kBackwards ? ClassifyByAngle(x_, false) : kUturn;
 }
 
 Verdict Crossroads::ClassifyNarrow() const {
-  if (!isNarrow_) return {};
-  if (x_ < kKeepLimit && std::fabs(minY_) > kTurnLimit && std::fabs(maxY_) > kTurnLimit) return kNone;
-  if (x_ < kSlightBend || IsClearDirection(0)) return kNone;
-  if (hasBelow_ && hasAbove_ && std::fabs(above_) > kWideGap && std::fabs(below_) > kWideGap && x_ < kBendIsTurn) {
-    return x_ < kHalfTurn ? kNone : kKeepCentre;
-  }
-  if (!hasAbove_ || above_ > kTurnLimit) {
-    if (IsClearDirection(90) || IsClearDirection(kHalfTurn)) return kTurn;
-    const bool isSharp = Separation(x_, kTurnLimit) < Separation(x_, kBackwards);
-    if (IsClearDirection(isSharp ? kTurnLimit : kBackwards)) return isSharp ? kSharpTurn : kUturn;
-  }
-  if (below_ < -kSlightBend && x_ < kHalfTurn) return kKeepSide;
+  if (std::min(gapBelow_, gapAbove_) >= kForkSpread) return {};
+  if (hasAbove_ && above_ <= kTurnLimit) return {};
+  if (IsClearDirection(90) || IsClearDirection(kHalfTurn)) return kTurn;
+  const bool isSharp = Separation(x_, kTurnLimit) < Separation(x_, kBackwards);
+  if (IsClearDirection(isSharp ? kTurnLimit : kBackwards)) return isSharp ? kSharpTurn : kUturn;
   return {};
 }
 
@@ -130,42 +135,12 @@ bool Crossroads::IsClearDirection(double direction) const {
   return miss <= kForkSpread && (!hasBelow_ || isAway(below_)) && (!hasAbove_ || isAway(above_));
 }
 
-// Handles a chosen road that is one of two or three that run side by side, well apart from all others.
-Verdict Crossroads::ClassifyLaneChoice() const {
-  if (x_ >= kKeepLimit || std::fabs(minY_) <= kWideGap || std::fabs(maxY_) <= kWideGap) return {};
-  if (std::fabs(below_) >= kKeepLimit && std::fabs(above_) >= kKeepLimit && gapAbove_ >= kForkSpread) return {};
-  int nearCount = 0;
-  double nearLow = x_, nearHigh = x_, farBelow = kNoneBelow, farAbove = kNoneAbove;
-  for (const ManeuverEdge& branch : node_.branches) {
-    const double y = branch.relAngleMirrored;
-    if (Separation(x_, y) < kKeepLimit) {
-      ++nearCount;
-      nearLow = std::min(nearLow, y);
-      nearHigh = std::max(nearHigh, y);
-    } else if (y < x_) {
-      farBelow = std::max(farBelow, y);
-    } else {
-      farAbove = std::min(farAbove, y);
-    }
-  }
-  if (nearCount < 1 || nearCount > 2 || nearLow - farBelow < kKeepLimit || farAbove - nearHigh < kKeepLimit) return {};
-  return x_ == nearLow ? kKeepOtherSide : x_ == nearHigh ? kKeepSide : kKeepCentre;
-}
-
-Verdict Crossroads::ClassifyNearlyStraight() const {
-  if (x_ < kSlightBend && std::fabs(above_) > kKeepLimit) return kKeepSide;
-  if (x_ < kSlightBend && std::fabs(below_) > kKeepLimit) return kKeepOtherSide;
-  if (x_ < kKeepLimit && below_ < 0 && hasAbove_ && gapAbove_ > kForkSpread) return kKeepSide;
-  return {};
-}
-
 }  // namespace
 
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node) {
   if (const Verdict verdict = Crossroads(context, node).Classify()) return *verdict;
-  const double x = node.next->edge.relAngleMirrored;
-  if (x < kKeepLimit) return kKeepSide;
   // The roads that the car may enter are counted from the side of the turn: "second, turn right".
+  const double x = node.next->edge.relAngleMirrored;
   const auto isBefore = [x](const ManeuverEdge& branch) { return branch.allowed && branch.relAngleMirrored >= x; };
   const auto before = std::ranges::count_if(node.branches, isBefore);
   node.count = before > 0 ? static_cast<uint32_t>(before) + 1 : 0;

@@ -26,14 +26,18 @@ struct Fork {
   double y = branch.relAngleMirrored;
   double separation = Separation(x, y);
   bool leavesMainRoad = arriving.rank > chosen.rank&& arriving.rank == branch.rank;
+  bool leavesStreet = arriving.roadId != 0 && arriving.roadId == branch.roadId && arriving.roadId != chosen.roadId;
   bool sameStreet = IsSameStreet(arriving, chosen);
   bool chosenDominates = Dominates(arriving, chosen, branch);
 
   // True when a two-way road goes on, and the branch leaves it to the left.
   bool PassesBranchOnLeft() const {
-    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesMainRoad) return false;
+    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesMainRoad || leavesStreet)
+      return false;
     if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;
-    return x <= kSlightBend || x / kSlightBend * x < std::fabs(y);
+    // Of two equal roads, the one that lies clearly straighter goes on.
+    const bool goesOn = chosenDominates || sameStreet || (std::fabs(y) >= x && separation > kStraightMargin);
+    return goesOn && (x <= kSlightBend || x / kSlightBend * x < std::fabs(y));
   }
 
   bool StaysOnFasterRoad() const {
@@ -52,19 +56,21 @@ struct Fork {
            arriving.category == chosen.category && arriving.rank >= branch.rank;
   }
 
-  ManeuverType ClassifyNarrow(bool& announce) const {
-    if (arriving.twoWay && !branch.allowedAgain) announce = false;
+  ManeuverType ClassifyNarrow() const {
+    // From a one-way road, a driver could take a road with oncoming traffic for the other half of a fork.
+    if (!branch.allowed && (arriving.twoWay || !branch.twoWay)) return ClassifyBend(arriving, chosen);
     const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
-    if (!announce || branchLeaves || (!branch.twoWay && !branch.allowedAgain)) return kNone;
+    if (branchLeaves) return kNone;
     return x < y ? kKeepOtherSide : kKeepSide;
   }
 
   ManeuverType ClassifyWide(bool turnsLeft) const {
     const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsLeft;
     if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
-    if (std::fabs(y) > 180 - kHalfTurn && x < kHalfTurn) return kMerge;
-    const bool isNoChoice = !branch.allowed && std::fabs(y) > kTurnLimit;  // The branch is closed and points back.
-    if (isNoChoice) return x < kBendIsTurn ? kNone : kTurn;
+    const bool pointsBack = std::fabs(y) > 180 - kHalfTurn;
+    if (pointsBack && x < kHalfTurn) return kMerge;
+    // Nobody takes such a branch for the way on.
+    if (pointsBack || (!branch.allowed && x < y)) return x < kBendIsTurn ? kNone : ClassifyByAngle(x);
     if (!leavesMainRoad) {
       if (x < kSlightBend) return kNone;
       if (x < kKeepLimit && Separation(std::fabs(y), x) > kKeepLimit && branch.kind != kSlipRoad) return kNone;
@@ -99,12 +105,12 @@ bool Dominates(const ManeuverEdge& arriving, const ManeuverEdge& candidate, cons
 }
 
 ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& chosen,
-                          const ManeuverEdge& branch, bool& announce) {
+                          const ManeuverEdge& branch) {
   if (IsMinorBranch(context, node, branch)) return ClassifyBend(node.edge, chosen);
   if (node.edge.category == 1 && chosen.category == 1 && branch.kind == kRamp) return kNone;
   const Fork fork = {node.edge, chosen, branch};
   if (fork.PassesBranchOnLeft() || fork.StaysOnFasterRoad() || fork.GoesStraightOn()) return kNone;
-  return fork.separation < kForkSpread ? fork.ClassifyNarrow(announce) : fork.ClassifyWide(node.left);
+  return fork.separation < kForkSpread ? fork.ClassifyNarrow() : fork.ClassifyWide(node.left);
 }
 
 }  // namespace maneuvers

@@ -10,9 +10,9 @@ namespace maneuvers {
 
 // Classifies a junction without a branch that matters.
 ManeuverType ClassifyBend(const ManeuverEdge& arriving, const ManeuverEdge& chosen);
-// Classifies a junction with one branch. It may clear `announce`.
+// Classifies a junction with one branch.
 ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& chosen,
-                          const ManeuverEdge& branch, bool& announce);
+                          const ManeuverEdge& branch);
 // Classifies a junction with two or more branches. It may set the node's count.
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node);
 

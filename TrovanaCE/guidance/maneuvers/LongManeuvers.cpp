@@ -121,7 +121,7 @@ void ClassifyYardGate(const ManeuverContext& context, ManeuverNode& last, const 
   last.turnAngle = chosen.relAngle = AngleDiffDeg(chosen.startAngle, last.edge.endAngle);
   chosen.relAngleMirrored = std::fabs(chosen.relAngle);
   last.left = chosen.relAngle < 0;
-  last.type = ClassifyFork(context, last, chosen, straightOn, last.announce);
+  last.type = ClassifyFork(context, last, chosen, straightOn);
   (route.layer == RouterKind::kRoads ? last.objectTo : last.objectAt) = kYard;
 }
 

@@ -27,7 +27,7 @@ ManeuverType ClassifyByBranches(const ManeuverContext& context, ManeuverNode& no
   const ManeuverEdge& chosen = node.next->edge;
   if (chosen.element == -node.edge.element) return kUturn;
   if (node.branches.empty()) return ClassifyBend(node.edge, chosen);
-  if (node.branches.size() == 1) return ClassifyFork(context, node, chosen, node.branches.front(), node.announce);
+  if (node.branches.size() == 1) return ClassifyFork(context, node, chosen, node.branches.front());
   return ClassifyJunction(context, node);
 }
 
