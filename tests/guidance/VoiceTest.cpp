@@ -40,6 +40,8 @@ TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
   EXPECT_EQ(Approach(turn, 1200, 59), "550: in0500 turnright; 200: in0150 turnright; 65: turnright; ");
   EXPECT_EQ(Approach(turn, 1200, 130, {.shortDistance = false}),
             "1108: in1000 turnright; 608: in0500 turnright; 144: turnright; ");
+  // On a fast road the last word waits for the pause behind the one before.
+  EXPECT_EQ(Approach(turn, 700, 120), "600: in0500 turnright; 250: in0150 turnright; 116: turnright; ");
   EXPECT_EQ(Approach(turn, 300, 30), "300: in0250 turnright; 50: turnright; ");
   EXPECT_EQ(Approach(turn, 200, 36, {.finalLeadSec = 25}), "110: turnright; ");
   turn.markDistance = 301;

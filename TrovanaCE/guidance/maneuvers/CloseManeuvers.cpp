@@ -1,5 +1,7 @@
 #include "guidance/maneuvers/CloseManeuvers.h"
 
+#include <algorithm>
+
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "guidance/maneuvers/JunctionRules.h"
 
@@ -11,8 +13,14 @@ namespace {
 
 bool IsKeepOrTurn(const ManeuverNode& node) { return IsKeep(node.type) || node.type == kTurn; }
 
-// The way out of a roundabout was told in front of it, so nothing can be told together with it.
-bool IsSilentExit(const ManeuverNode& node) { return node.edge.kind == kRoundaboutRoad && !node.announce; }
+// True when a driver who has been told of one turn could follow another road there. One that points back to the other side
+// doesn't mislead him.
+bool OffersOtherRoad(const ManeuverNode& node) {
+  const double farthest = node.next->edge.relAngleMirrored + kKeepLimit;
+  return std::ranges::any_of(node.branches, [&](const ManeuverEdge& branch) {
+    return branch.allowed && branch.element != -node.edge.element && branch.relAngleMirrored > -farthest;
+  });
+}
 
 // True when a long stretch of minor one-way streets begins right behind the maneuver, before the next one.
 bool LeadsToOneWayStretch(const ManeuverContext& context, const ManeuverNode& first, const ManeuverNode& second) {
@@ -33,10 +41,12 @@ bool LeadsToOneWayStretch(const ManeuverContext& context, const ManeuverNode& fi
   return oneWayM > (leadsToBridge ? 3.5 : 2) * unitM;
 }
 
-// Two bends to one side that add up to an ordinary turn become that turn, at the first junction.
+// Two bends to one side that add up to an ordinary turn become that turn, at the first junction. The way out of a
+// roundabout stays a maneuver of its own.
 bool MergeIntoOneTurn(ManeuverNode& first, ManeuverNode& second) {
   const bool left = GoesLeft(first);
   if (!IsKeepOrTurn(first) || !IsKeepOrTurn(second) || left != GoesLeft(second) || !second.next) return false;
+  if (first.edge.kind == kRoundaboutRoad || OffersOtherRoad(second)) return false;
   const double bend = AngleDiffDeg(second.next->edge.startAngle, first.edge.endAngle);
   if (ClassifyByAngle(std::fabs(bend)) != kTurn || (bend < 0) != left) return false;
   first.type = kTurn;
@@ -85,7 +95,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
   }
   if (!second) return nullptr;
   if (LeadsToOneWayStretch(context, first, *second)) first.oneway = true;
-  if (distanceM > kThenM || IsSilentExit(first)) return second;
+  if (distanceM > kThenM || !first.announce || !second->announce) return second;
 
   if (first.objectTo == second->objectTo) first.objectTo = 0;
   if (first.objectAhead == second->objectTo) first.objectAhead = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <limits>
 
 #include "VmJCore/Route/graph/RoadTables.h"
 
@@ -136,6 +137,25 @@ uint32_t RoadObjectAt(const ManeuverEdge& edge) {
   const bool isNamed = IsOneOf(edge.kind, {kSideRoad, kBridge, kTunnel, kUnderBridge, kViaduct, kUnderViaduct,
                                            kCrossing, kFuel, kParking, kQuay, kBridgeQuay});
   return isNamed ? edge.kind : 0;
+}
+
+double MetresBehindSimilar(const ManeuverNode& maneuver) {
+  constexpr double kFarM = 1000;
+  const bool isKeep = IsKeep(maneuver.type);
+  const double minDeg = isKeep ? kSlightBend : kKeepLimit, maxDeg = isKeep ? kBendIsTurn : kTurnLimit;
+  const bool canBeMistaken = isKeep || maneuver.type == kTurn || maneuver.type == kSharpTurn;
+  double metres = 0;
+  for (const ManeuverNode* node = &maneuver; canBeMistaken && metres < kFarM; node = node->prev) {
+    if (!node->prev || node->prev->type != kNone) break;
+    metres += node->length;
+    const auto isSimilar = [&](const ManeuverEdge& branch) {
+      const double angle = AngleDiffDeg(branch.startAngle, node->edge.startAngle);
+      const double toSide = GoesLeft(maneuver) ? -angle : angle;
+      return branch.allowed && toSide > minDeg && toSide < maxDeg;
+    };
+    if (std::ranges::any_of(node->prev->branches, isSimilar)) return metres;
+  }
+  return std::numeric_limits<double>::infinity();
 }
 
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes) {

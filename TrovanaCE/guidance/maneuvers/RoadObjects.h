@@ -12,5 +12,7 @@ namespace maneuvers {
 uint32_t RoadObjectAt(const ManeuverEdge& edge);
 // The nodes must have their type and their objectAt.
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes);
+// Returns how far in front of a turn or a fork the last junction lies where the driver could do the same; infinite for none.
+double MetresBehindSimilar(const ManeuverNode& maneuver);
 
 }  // namespace maneuvers

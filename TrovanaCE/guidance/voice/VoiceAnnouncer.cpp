@@ -2,11 +2,17 @@
 
 #include <algorithm>
 
+#include "guidance/maneuvers/RoadObjects.h"
+
 namespace {
 
 constexpr uint32_t kMaxFinalLeadSec = 10;
 constexpr double kLeadSec = 3;
 constexpr double kMinLeadM = 50;
+// The driver needs this much to hear a word and to act on it.
+constexpr double kActSec = 2;
+constexpr double kActM = 25;
+constexpr double kJunctionM = 10;
 constexpr double kKilometreStageKmh = 100;  // Slower cars hear nothing at 1000 m.
 // Behind a tunnel the car may be far past a stage. Its distance would mislead, and the phrase would crowd out the next one.
 constexpr double kOverduePart = 0.75;
@@ -97,12 +103,20 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   CheckLongDistance(distanceM, tick);
   if (stage_ == kDone) return;
   minDistM_ = std::min(minDistM_, distanceM);
+  const double speedMs = speedKmh / 3.6;
   const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
-  if (minDistM_ > setting_.stageDistM + std::max(speedKmh / 3.6 * leadSec, kMinLeadM)) return;
-  // The last announcement waits for the pause between two phrases. Otherwise it would be lost.
-  if (stage_ == kFinal && !phraseThrottle_.Due()) return;
+  double leadM = std::max(speedMs * leadSec, kMinLeadM);
+  if (stage_ == kFinal) {
+    // It names no distance, so it waits until the car has passed other roads that it could mean. It also waits for the
+    // pause between two phrases, as it would be lost otherwise.
+    leadM = std::min(leadM, std::max({maneuvers::MetresBehindSimilar(*current_), speedMs * kActSec, kActM}));
+    if (!phraseThrottle_.Due()) return;
+  }
+  if (minDistM_ > setting_.stageDistM + leadM) return;
   const bool isOverdue = !setting_.stageWord.empty() && minDistM_ < kOverduePart * setting_.stageDistM;
-  if (minDistM_ > 1 && !isOverdue && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
+  // In the junction itself, a word that the driver has heard before would sound like another turn.
+  const double lateM = isNamed_ ? std::max(speedMs, kJunctionM) : 1;
+  if (minDistM_ > lateM && !isOverdue && (stage_ != kKilometre || speedKmh >= kKilometreStageKmh)) SayManeuver();
   AnnouncementStage(minDistM_);
 }
 

@@ -1,0 +1,80 @@
+// The words without a distance, on which a driver acts at once: they must come in time for each of several turns in a row, and
+// not before another road that they could mean has been passed.
+#include <gtest/gtest.h>
+
+#include "guidance/Streets.h"
+
+namespace {
+
+using Road = Streets::Road;
+
+// The car comes from the south and reaches the first junction at (0, 0).
+void RoundaboutAndStreet(Streets& s) {
+  s.AddRoundabout({0, 20}).Add({{0, -500}, {0, 0}}).Add({{20, 20}, {500, 20}}).Add({{-20, 20}, {-500, 20}});
+  s.Add({{0, 40}, {0, 75}, {0, 600}}).Add({{-500, 75}, {0, 75}, {500, 75}});
+}
+// The way out and the turn behind it together make a right angle.
+void SlantingExit(Streets& s) {
+  s.AddRoundabout({0, 20}).Add({{0, -500}, {0, 0}}).Add({{-20, 20}, {-500, 20}}).Add({{0, 40}, {0, 500}});
+  s.Add({{20, 20}, {45, 65}, {250, 434}}).Add({{45, 65}, {373, -312}}).Add({{45, 65}, {-200, 250}});
+}
+void ThreeInARow(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {60, 0}, {500, 0}});
+  s.Add({{60, 500}, {60, 0}, {60, -5}, {60, -500}}).Add({{-500, -5}, {60, -5}, {500, -5}});
+}
+void TwoStreetsToTheRight(Streets& s) {
+  s.Add({{0, -500}, {0, -30}, {0, 0}, {0, 500}}).Add({{0, -30}, {400, -30}}).Add({{0, 0}, {400, 0}});
+}
+void TwoHalfTurns(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {20, 20}, {500, 20}}).Add({{20, 20}, {400, 400}});
+}
+void SlipLane(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 25}, {0, 500}}).Add({{0, 0}, {25, 25}}, Streets::kOneWay);
+  s.Add({{-500, 25}, {0, 25}, {25, 25}, {500, 25}});
+}
+void FastExit(Streets& s) {
+  s.Add({{0, -1500}, {0, 0}, {0, 2000}}, {.speedKmh = 110, .speedBackKmh = 0, .category = 16});
+  s.Add({{0, 0}, {100, 500}}, {.speedKmh = 80, .speedBackKmh = 0, .kind = RoadKind::kRamp, .category = 11});
+}
+
+}  // namespace
+
+TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
+  constexpr double kEnoughSec = 2;
+  const struct {
+    void (*draw)(Streets&);
+    demo::Vec start, finish;
+    const char* expected;
+    double maxLeftM = 200;  // Farther from the turn the words could mean another road.
+  } cases[] = {
+      {RoundaboutAndStreet, {0, -450}, {400, 75}, "cycle 2 exit; turnright; "},
+      {RoundaboutAndStreet, {0, -450}, {-400, 75}, "cycle 2 exit; turnleft; "},
+      {SlantingExit, {0, -450}, {340, -274}, "cycle 1 exit; turnright; "},
+      {ThreeInARow, {0, -450}, {450, -5}, "rightagainright; rightthenleft; "},
+      {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 31},
+      {TwoHalfTurns, {0, -450}, {450, 20}, "rightagainright; turnright; "},
+      {SlipLane, {0, -450}, {450, 25}, "turnright; "},
+      {FastExit, {0, -900}, {80, 400}, "keepright highwayexit; "},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE("case " + std::to_string(&one - cases));
+    Streets streets;
+    one.draw(streets);
+    Navigator car(streets.Open());
+    ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)}));
+    const RouteLine line(car.manager.GetRouteAccess().Records());
+    std::string heard;
+    for (const demo::CarState& state : line.Drive()) {
+      car.Receive(line.ToGeo(state.at), state.speedKmh, state.courseDeg);
+      car.Step(1000);
+      for (const std::string& phrase : std::exchange(car.phrases.said, {})) {
+        if (phrase.starts_with("in") || phrase == "finish") continue;
+        heard += phrase + "; ";
+        const double leftM = car.View().GetDistanceToManeuver();
+        EXPECT_GT(leftM, state.speedKmh / 3.6 * kEnoughSec) << phrase;
+        EXPECT_LT(leftM, one.maxLeftM) << phrase;
+      }
+    }
+    EXPECT_EQ(heard, one.expected);
+  }
+}
