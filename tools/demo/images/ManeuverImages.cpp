@@ -155,7 +155,11 @@ void AddFirst(Pack& pack, const std::string& prefix, double size) {
   }
   pack.push_back({prefix + "line.bmp", Filled(size, kRoadColor).ColorBmp()});
   pack.push_back({prefix + "linedis.bmp", Filled(size, kClosedRoadColor).ColorBmp()});
-  for (int k = 1; k <= 13; ++k) AddImage(pack, prefix + Print("k_%02d", k), Picture(Roundabout(k), size));
+  for (int k = 1; k <= 13; ++k) {
+    // In left-hand traffic the program mirrors the mask but not the colours, so these fill the picture.
+    pack.push_back({prefix + Print("k_%02d.bmp", k), Filled(size, 0xFFFFFF).ColorBmp()});
+    addMask(Print("k_%02d", k), Roundabout(k));
+  }
   for (int exit = 0; exit <= 9; ++exit) {
     pack.push_back({prefix + Print("k_exit_%02d.bmp", exit), Picture(ExitNumber(exit), size, kPanelColor).ColorBmp()});
   }
