@@ -143,6 +143,40 @@ TEST_F(Panels, ShowEveryChangeInTheNextFrame) {
   }
 }
 
+// A new route's items lie where the old ones lay, and left-hand traffic mirrors only the mask of the arrow.
+TEST_F(Panels, ARoundaboutShowsTheRoutesExitOnBothSidesOfTheWorld) {
+  std::vector<RouteItem> items(4);
+  items[0].approachPoint = {0, -1000};
+  for (RouteItem& item : std::span(items).subspan(1)) {
+    item.enterableCount = 1;
+    item.departurePoint = {1000, 0};
+  }
+  const auto draw = [&](bool driveOnLeft) {
+    jBitmap picture;
+    story.Do([&] {
+      NavDrivePanel& panel = View().MapScreen().DrivePanel();
+      panel.SetFirstManeuver({PanelKind::kRoundabout, items, driveOnLeft}, 100);
+      panel.Publish();
+      picture = *GetImageContainer().GetImage(u"navPanel_m1");
+    });
+    return picture;
+  };
+  const auto whitePixels = [](const jBitmap& picture) {
+    int count = 0;
+    for (int y = 0; y < picture.GetHeight(); ++y) {
+      for (int x = 0; x < picture.GetWidth(); ++x) count += picture.ColorAt(x, y) == 0xFFFFFF;
+    }
+    return count;
+  };
+  items[1].roadKind = 1;
+  const jBitmap first = draw(false);
+  items[2].roadKind = 1;
+  items[2].departurePoint = {-1000, 0};
+  const jBitmap second = draw(false);
+  EXPECT_NE(whitePixels(first), whitePixels(second));
+  EXPECT_NEAR(whitePixels(draw(true)), whitePixels(first), 10);
+}
+
 TEST_F(Panels, AButtonLooksPressedOnlyUnderTheFinger) {
   const ScreenPicture released = PanelPicture();
   const MapRect button = FindCell(u"menu")->GetContentRect();

@@ -82,15 +82,16 @@ int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, 
   return exits > 3 && angle < 90 ? 360 : angle;
 }
 
-ImageLayers RoundaboutLayers(std::span<const RouteItem> items, bool driveOnLeft) {
+ImageLayers RoundaboutLayers(const PanelManeuver& maneuver) {
+  const RouteItem& entry = maneuver.items[0];
+  const RouteItem& last = LastJunction(maneuver);
   int exits = 0;
-  size_t last = 0;
-  for (; last + 1 < items.size() && items[last + 1].roadKind == kRoundaboutRoad; ++last) {
-    exits += items[last + 1].enterableCount > 0 && !IsSameExit(items[last], items[last + 1]);
+  for (const RouteItem* item = &entry; item != &last; ++item) {
+    exits += item[1].enterableCount > 0 && !IsSameExit(item[0], item[1]);
   }
-  return {
-      FormatWide(u"navPanel_man1_k_exit_%02d|navPanel_man1_k_exit_mask", exits),
-      RoundaboutImageName(ExitAngle(items[0], items[last], exits, driveOnLeft)) + (driveOnLeft ? u"_flip_ver" : u"")};
+  return {FormatWide(u"navPanel_man1_k_exit_%02d|navPanel_man1_k_exit_mask", exits),
+          RoundaboutImageName(ExitAngle(entry, last, exits, maneuver.driveOnLeft)) +
+              (maneuver.driveOnLeft ? u"_flip_ver" : u"")};
 }
 
 bool TurnsBackRight(const PanelManeuver& maneuver) {
@@ -112,6 +113,15 @@ std::u16string RoundaboutImageName(int angleDeg) {
   return FormatWide(u"navPanel_man1_k_%02d", step == 0 ? kStraightOn : step);
 }
 
+const RouteItem& LastJunction(const PanelManeuver& maneuver) {
+  const std::span<const RouteItem> items = maneuver.items;
+  size_t last = 0;
+  if (maneuver.kind == PanelKind::kRoundabout) {
+    while (last + 1 < items.size() && items[last + 1].roadKind == kRoundaboutRoad) ++last;
+  }
+  return items[last];
+}
+
 ImageLayers FirstManeuverLayers(const PanelManeuver& maneuver) {
   switch (maneuver.kind) {
     case PanelKind::kNone:
@@ -123,7 +133,7 @@ ImageLayers FirstManeuverLayers(const PanelManeuver& maneuver) {
     case PanelKind::kUturn:
       return {TurnsBackRight(maneuver) ? u"navPanel_man1_uturn2" : u"navPanel_man1_uturn"};
     case PanelKind::kRoundabout:
-      return maneuver.items.empty() ? ImageLayers() : RoundaboutLayers(maneuver.items, maneuver.driveOnLeft);
+      return maneuver.items.empty() ? ImageLayers() : RoundaboutLayers(maneuver);
     case PanelKind::kLeft:
     case PanelKind::kRight:
     case PanelKind::kKeepLeft:

@@ -18,6 +18,9 @@ struct PanelManeuver {
   bool driveOnLeft = false;
 };
 
+// Returns the junction where the maneuver ends: the way out of a roundabout, or else the first. There must be an item.
+const RouteItem& LastJunction(const PanelManeuver& maneuver);
+
 ImageLayers FirstManeuverLayers(const PanelManeuver& maneuver);
 // The smaller picture has no other roads and no exit number.
 ImageLayers SecondManeuverLayers(const PanelManeuver& maneuver);

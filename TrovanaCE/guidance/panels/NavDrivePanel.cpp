@@ -32,9 +32,14 @@ NavDrivePanel::NavDrivePanel(std::u16string_view screenName) : TrPanel(screenNam
 }
 
 void NavDrivePanel::Maneuver::Set(const PanelManeuver& maneuver, int metres) {
-  const RouteItem* item = maneuver.items.empty() ? nullptr : maneuver.items.data();
-  const Identity identity = {maneuver.kind, maneuver.driveOnLeft, item, item ? item->junctionPoint : MapPoint{},
-                             item ? item->turnAngle : 0};
+  Identity identity = {
+      .kind = maneuver.kind, .driveOnLeft = maneuver.driveOnLeft, .from = {}, .junction = {}, .to = {}};
+  if (!maneuver.items.empty()) {
+    const RouteItem& item = maneuver.items[0];
+    identity.from = item.approachPoint;
+    identity.junction = item.junctionPoint;
+    identity.to = LastJunction(maneuver).departurePoint;
+  }
   if (std::exchange(shown, identity) != identity) {
     const ImageLayers layers = makeLayers(maneuver);
     image.Set(background, layers, true);

@@ -37,12 +37,11 @@ private:
     PanelImage image;
     int distanceM = -1;
 
+    // A new route's items may lie where the old ones lay, so the places tell the maneuver.
     struct Identity {
       PanelKind kind;
       bool driveOnLeft;
-      const RouteItem* item;
-      MapPoint junction;
-      int turnDeg;
+      MapPoint from, junction, to;
       bool operator==(const Identity&) const = default;
     };
     std::optional<Identity> shown = {};
