@@ -73,8 +73,10 @@ Word OrdinalWord(uint32_t number) {
 
 Word CountWord(const PhraseSetting& setting, const ManeuverNode& maneuver) {
   if (maneuver.type == kSharpTurn) return u"rapid";
-  const bool hasPassedOthers = maneuver.type != kRoundabout && setting.stageDistM < 1 && maneuver.markDistance > 0;
-  return hasPassedOthers ? Word() : OrdinalWord(maneuver.count);
+  if (maneuver.type == kRoundabout) return OrdinalWord(maneuver.count);
+  // "Second keep left" means nothing to a driver.
+  const bool hasPassedOthers = setting.stageDistM < 1 && maneuver.markDistance > 0;
+  return hasPassedOthers || IsKeep(maneuver.type) ? Word() : OrdinalWord(maneuver.count);
 }
 
 Word ToWord(const ManeuverNode& maneuver) {

@@ -1,5 +1,5 @@
 // Lists what the demo device's voices say for each prompt word. A trailing comma keeps the intonation up, for words
-// that begin a sentence.
+// that begin a sentence. A leading comma puts the pause before a word that continues one.
 #pragma once
 
 struct Prompt {
@@ -9,7 +9,7 @@ struct Prompt {
 };
 
 inline constexpr Prompt kPrompts[] = {
-    {"then", "then,", "затем,"},
+    {"then", ", then", ", затем"},
     {"cycle", "at the roundabout,", "на круге,"},
     {"rapid", "sharp", "крутой"},
     {"1", "first", "первый"},

@@ -61,22 +61,25 @@ void WriteWave(const std::string& path, const Samples& samples) {
 }
 
 // The words of a phrase are played back to back, so each keeps only the pause that a sentence would have.
-Samples Trimmed(const Samples& samples, int pauseMs) {
+Samples Trimmed(const Samples& samples, int beforeMs, int behindMs) {
   const auto isAudible = [](int16_t sample) { return std::abs(sample) > 150; };
   const auto first = std::ranges::find_if(samples, isAudible);
   if (first == samples.end()) throw std::runtime_error("espeak-ng said nothing");
-  Samples word(first, std::find_if(samples.rbegin(), samples.rend(), isAudible).base());
-  word.resize(word.size() + static_cast<size_t>(kRate * pauseMs / 1000));
+  Samples word(static_cast<size_t>(kRate * beforeMs / 1000));
+  word.insert(word.end(), first, std::find_if(samples.rbegin(), samples.rend(), isAudible).base());
+  word.resize(word.size() + static_cast<size_t>(kRate * behindMs / 1000));
   return word;
 }
 
-void Speak(const Language& language, const std::string& word, const std::string& text) {
+void Speak(const Language& language, const std::string& word, std::string text) {
+  const bool continues = text.starts_with(", ");
+  if (continues) text = text.substr(2) + ',';
   const std::string path = language.PathOf(word);
   std::FILE* speaker =
       popen(("espeak-ng -b 1 -s 170 -a 130 -v " + std::string(language.voice) + " -w " + path).c_str(), "w");
   if (!speaker || std::fputs(text.c_str(), speaker) < 0 || pclose(speaker) != 0)
     throw std::runtime_error("espeak-ng failed");
-  WriteWave(path, Trimmed(ReadWave(path), text.ends_with(',') ? 120 : 40));
+  WriteWave(path, Trimmed(ReadWave(path), continues ? 120 : 0, !continues && text.ends_with(',') ? 120 : 40));
 }
 
 Samples Ring(const Chime& chime) {
