@@ -217,7 +217,7 @@ TEST(Country, PeopleCanLiveThere) {
     EXPECT_EQ(road.points.back(), region.junctions[road.to]);
     for (size_t i = 1; i < road.points.size(); ++i) EXPECT_GT(Distance(road.points[i - 1], road.points[i]), 0.2);
   }
-  EXPECT_EQ(kinds.size(), 6u);
+  EXPECT_EQ(kinds.size(), 7u);
   EXPECT_GT(oneWay, 10u);
   EXPECT_GT(tolls, 0u);
   EXPECT_GT(region.bans.size(), 5u);

@@ -45,7 +45,8 @@ void AddDuties(const demo::Region& region, const jRouteRecord& record, const Rou
     const Road& road = region.roads[roadOf(way)];
     return std::ranges::count_if(ends[record.ways[way] > 0 ? road.to : road.from], [&](uint32_t end) {
       const Road& exit = region.roads[end / 2];
-      return end / 2 != roadOf(way) && exit.kind != Road::kRoundabout && !(end % 2 && exit.isOneWay);
+      return end / 2 != roadOf(way) && exit.speedKmh > 0 && exit.kind != Road::kRoundabout &&
+             !(end % 2 && exit.isOneWay);
     });
   };
   for (size_t way = 0; way + 1 < record.ways.size(); ++way) {
@@ -99,19 +100,22 @@ struct NoisyTrips : testing::Test {
 
 TEST_F(NoisyTrips, TurnsAndExitsAreSpokenInTimeAndTheDistanceIsTrue) {
   constexpr double kHeardWithinM = 300, kToleranceM = 60;
+  constexpr Vec kNewEstate = {650, 1550};  // It has the awkward junctions.
   int turns = 0, roundabouts = 0;
   for (int trip = 0; trip < 12; ++trip) {
     SCOPED_TRACE("trip " + std::to_string(trip));
     const demo::Region& region = Land().regions[trip % 2];
-    const auto somewhereInTown = [&] {
+    const auto somewhereNear = [&](Vec centre, double radiusM) {
       for (;;) {
         const Road& road = region.roads[random() % region.roads.size()];
         const Vec middle = demo::PointAt(road.points, Length(road.points) / 2);
-        if (road.kind == Road::kPlain && Distance(middle, region.MainTown().centre) < 2000) return middle;
+        if (road.kind == Road::kPlain && Distance(middle, centre) < radiusM) return middle;
       }
     };
-    const Vec start = somewhereInTown();
-    const RouteLine line = Begin(start, trip % 4 < 2 ? somewhereInTown() : region.yards[random() % 3].parking);
+    const Vec start = somewhereNear(region.MainTown().centre, 2000);
+    const RouteLine line = Begin(start, trip % 4 == 0   ? somewhereNear(kNewEstate, 450)
+                                        : trip % 4 == 1 ? somewhereNear(region.MainTown().centre, 2000)
+                                                        : region.yards[random() % 3].parking);
     std::vector<Duty> duties;
     const std::span<const jRouteRecord> records = Routes().GetRouteAccess().Records();
     for (size_t i = 0; i < records.size(); ++i) {

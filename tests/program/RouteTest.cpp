@@ -244,6 +244,22 @@ TEST(Route, ItsWaysAreAsLongAsItsLineInTheYardsOfEitherSheetFormat) {
   }
 }
 
+// The short way between two streets of the capital's new estate is for residents, the one between two others a footpath.
+TEST(Route, LeavesResidentsAndWalkersTheirStreets) {
+  const demo::Country country = demo::MakeCountry({});
+  Story story;
+  const auto lengthM = [&](demo::Vec start, demo::Vec finish) {
+    SetRoute(story, country.ToGeo(start), country.ToGeo(finish));
+    return Manager().GetRouteView().GetDistanceToEnd();
+  };
+  EXPECT_GT(lengthM({396, 1470}, {622, 1440}), 400);
+  EXPECT_LT(lengthM({396, 1470}, {510, 1440}), 150) << "a guest may drive up to the door";
+  EXPECT_GT(lengthM({472, 1720}, {420, 1735}), 150);
+  story.Do([] { GetApp().SetRouteType(kWalkingRoute); });
+  EXPECT_LT(lengthM({396, 1470}, {622, 1440}), 300);
+  EXPECT_LT(lengthM({472, 1720}, {420, 1735}), 150);
+}
+
 TEST(Route, IsNotGivenUpForAWorseOneUnasked) {
   const demo::Country country = demo::MakeCountry({});
   Story story;

@@ -8,6 +8,8 @@ namespace {
 
 // Returns the road's category in the road cache, from which the router takes its usual speed limit.
 uint32_t CategoryOf(const Road& road) {
+  constexpr uint32_t kFootpath = 14;
+  if (road.kind == Road::kFootpath) return kFootpath;
   switch (road.grade) {
     case LineKind::kMotorway:
       return 16;
@@ -50,12 +52,13 @@ void AddRoadGraph(ChartWriter& chart, const Region& region, const SheetBuilder& 
   for (uint32_t i = 0; i < region.roads.size(); ++i) {
     const Road& road = region.roads[i];
     // A street is identified by its first road. A road without a name is a street of its own.
+    const int flags = (road.hasToll ? RoadSpeeds::kToll : 0) | (road.isForResidents ? RoadSpeeds::kAvoided : 0);
     const uint32_t street = (road.street == kNone ? i : region.streets[road.street].parts[0].road) + 1;
     graph.AddRoad({.from = road.from,
                    .to = road.to,
                    .speedKmh = road.speedKmh,
                    .speedBackKmh = road.isOneWay ? uint8_t{0} : road.speedKmh,
-                   .flags = road.hasToll ? RoadSpeeds::kToll : uint8_t{0},
+                   .flags = static_cast<uint8_t>(flags),
                    .kind = KindOf(road),
                    .category = CategoryOf(road),
                    .street = street & RoadRecord::kMaxStreet},

@@ -5,6 +5,7 @@
 #include "country/Areas.h"
 #include "country/Blocks.h"
 #include "country/Places.h"
+#include "country/roads/Estate.h"
 #include "country/roads/Roads.h"
 #include "country/roads/Streets.h"
 #include "country/roads/Yards.h"
@@ -118,6 +119,7 @@ Region MakeRegion(const Landscape& land, const Box& box, const Density& density,
   BuildBlocks(region, settlement, roadOf, BuildRoundabouts(region));
   SortRoads(region);
   NameStreets(region);
+  BuildEstate(region);
   SetRules(region);
   MakeOneWayStreets(region);
   ForbidTurns(region);
@@ -125,6 +127,7 @@ Region MakeRegion(const Landscape& land, const Box& box, const Density& density,
   BuildPlaces(region, land.landmarks);
   BuildSigns(region);
   BuildYards(region);
+  SortRoads(region);
   RaiseBridges(region);
   AddRailways(region, land);
   return region;

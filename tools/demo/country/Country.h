@@ -17,7 +17,7 @@ namespace demo {
 
 // A road between two junctions. It touches others at its ends only, and exactly there.
 struct Road {
-  enum Kind : uint8_t { kPlain, kRoundabout, kRamp, kBridge, kTunnel, kFerry };
+  enum Kind : uint8_t { kPlain, kRoundabout, kRamp, kBridge, kTunnel, kFerry, kFootpath };
 
   uint32_t from = 0;  // These are indices of junctions.
   uint32_t to = 0;
@@ -26,6 +26,7 @@ struct Road {
   Kind kind = kPlain;
   bool isOneWay = false;  // Traffic runs from its start to its end.
   bool hasToll = false;
+  bool isForResidents = false;  // Nobody may drive through.
   uint8_t lanes = 2;
   uint8_t speedKmh = 50;
   uint16_t route = 0;

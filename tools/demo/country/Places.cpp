@@ -61,7 +61,10 @@ Sign SignAt(const Road& road, bool fromEnd, double distance, uint16_t code) {
 
 bool IsMajor(const Road& road) { return road.grade <= LineKind::kSecondaryRoad; }
 bool IsInCapital(const Road& road) { return Length(road.points.front()) < kCapitalRadius; }
-bool MayEnter(const Region& region, uint32_t end) { return !(end % 2 && region.roads[end / 2].isOneWay); }
+bool MayEnter(const Region& region, uint32_t end) {
+  const Road& road = region.roads[end / 2];
+  return road.kind != Road::kFootpath && !(end % 2 && road.isOneWay);
+}
 
 Vec WayInto(const Region& region, uint32_t end) {
   const Line& points = region.roads[end / 2].points;

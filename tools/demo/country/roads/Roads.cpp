@@ -268,6 +268,22 @@ uint32_t AddRoad(Region& region, Road road, uint32_t from, uint32_t to) {
   return static_cast<uint32_t>(region.roads.size() - 1);
 }
 
+uint32_t SplitRoad(Region& region, uint32_t road, double along) {
+  const Line whole = region.roads[road].points;
+  const uint32_t junction = AddJunction(region, PointAt(whole, along));
+  Road tail = region.roads[road];
+  tail.points = Stretch(whole, along, Length(whole));
+  const uint32_t added = AddRoad(region, std::move(tail), junction, region.roads[road].to);
+  Road& head = region.roads[road];
+  head.points = Stretch(whole, 0, along);
+  head.to = junction;
+  if (head.street == kNone) return junction;
+  std::vector<Street::Part>& parts = region.streets[head.street].parts;
+  const auto part = std::ranges::find(parts, road, &Street::Part::road);
+  parts.insert(part + !part->isReversed, {added, part->isReversed});
+  return junction;
+}
+
 std::vector<std::vector<uint32_t>> EndsAtJunctions(const Region& region) {
   std::vector<std::vector<uint32_t>> ends(region.junctions.size());
   for (uint32_t i = 0; i < region.roads.size(); ++i) {
@@ -300,6 +316,15 @@ void SortRoads(Region& region) {
     sorted.push_back(std::move(region.roads[place.road]));
   }
   region.roads = std::move(sorted);
+  for (Street& street : region.streets) {
+    for (Street::Part& part : street.parts) part.road = newPlace[part.road];
+  }
+  for (Ban& ban : region.bans) ban = {newPlace[ban.from], newPlace[ban.to]};
+  for (Yard& yard : region.yards) {
+    for (Yard::Gate& gate : yard.gates) gate.road = newPlace[gate.road];
+  }
+  if (!region.streets.empty()) return;
+  // Until there are streets, a house stands at a road.
   for (Building& house : region.buildings) {
     if (house.street != kNone) house.street = newPlace[house.street];
   }

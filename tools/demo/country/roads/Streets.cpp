@@ -114,7 +114,7 @@ void SetRules(Region& region) {
         road.speedKmh = 120;
         break;
       case LineKind::kTrunkRoad:
-        road.speedKmh = isInTown ? 60 : 90;
+        road.speedKmh = road.isOneWay ? 100 : isInTown ? 60 : 90;  // A one-way trunk road has separate carriageways.
         break;
       case LineKind::kMainRoad:
         road.speedKmh = isInTown ? 50 : 80;
@@ -134,6 +134,7 @@ void SetRules(Region& region) {
     }
     if (road.kind == Road::kRamp) road.speedKmh = 50;
     if (road.kind == Road::kRoundabout) road.speedKmh = 30;
+    if (road.kind == Road::kFootpath) road.speedKmh = 0;
     if (road.grade == LineKind::kTrunkRoad && isInTown) road.lanes = 4;
     road.hasToll = road.kind == Road::kTunnel;
   }
