@@ -143,20 +143,37 @@ void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
   }
   std::vector<uint16_t> codes;
   for (const auto& trade : kTrades) codes.push_back(CodeOf(trade.acronym));
+  const auto add = [&](const Building& house, size_t trade, uint32_t number) {
+    const Street& street = region.streets[house.street];
+    const bool isCyrillic = region.towns.Towns()[street.town].isCyrillic;
+    region.places.push_back({codes[trade], Mix(house.corners[0], house.corners[2], 0.5),
+                             PlaceName(isCyrillic, kTrades[trade].acronym, number, street.name), house.street,
+                             house.number});
+  };
+  constexpr size_t kFuel = 4;
+  static_assert(kTrades[kFuel].acronym == "FUEL__");
+  std::vector<bool> hasFuel(region.towns.Towns().size());
   for (uint32_t i = 0; i < region.buildings.size(); ++i) {
     const Building& house = region.buildings[i];
     if (house.street == kNone) continue;
-    const Street& street = region.streets[house.street];
-    const Town& town = region.towns.Towns()[street.town];
+    const uint32_t townNumber = region.streets[house.street].town;
+    const Town& town = region.towns.Towns()[townNumber];
     Random random(i);
     double pick = random.Unit() * (Distance(house.corners[0], town.centre) < town.radius * 0.3 ? 1 : 3);
     for (size_t trade = 0; trade < codes.size() && pick >= 0; ++trade) {
       pick -= 1.0 / kTrades[trade].oneIn;
       if (pick >= 0) continue;
-      region.places.push_back({codes[trade], Mix(house.corners[0], house.corners[2], 0.5),
-                               PlaceName(town.isCyrillic, kTrades[trade].acronym, random.Below(1000), street.name),
-                               house.street, house.number});
+      add(house, trade, random.Below(1000));
+      if (trade == kFuel) hasFuel[townNumber] = true;
     }
+  }
+  // No driver runs dry in a town.
+  for (const Building& house : region.buildings) {
+    if (house.street == kNone) continue;
+    const uint32_t town = region.streets[house.street].town;
+    if (hasFuel[town] || region.towns.Towns()[town].population < 2000) continue;
+    add(house, kFuel, town);
+    hasFuel[town] = true;
   }
 }
 
