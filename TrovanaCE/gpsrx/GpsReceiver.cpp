@@ -54,7 +54,7 @@ void GpsReceiver::ThreadProc(int port, int baud) {
     stream_.Break();
     const bool isUnplugged = port_.IsOpen();
     port_.Close();
-    if (isUnplugged && running_) sink_({.status = kGpsNoFix});  // In silence the last place would hold for minutes.
+    if (isUnplugged && running_) sink_({.status = kGpsStopped});
     if (WaitToRetry()) port_.Open(port, baud);
   }
   stream_.Break();

@@ -1,7 +1,7 @@
 // The receiver on a COM port: a thread of its own reads the port and hands fixes to the sink.
 //
 // One thread, the host's, starts and stops it. The sink hears fixes on the reader thread and a stop on the
-// caller's, never both at once. A receiver that is unplugged is opened again when it is back.
+// caller's, never both at once. A receiver that is unplugged counts as stopped, and is opened again when it is back.
 #pragma once
 
 #include <atomic>

@@ -38,22 +38,29 @@ void GpsState::OnFix(const GpsFix& fix) {
   if (!(fix.flags & GpsFix::kCourseValid) || !(std::fabs(fix.courseDeg) <= 360)) record.courseDeg = lastCourseDeg_;
   lastSpeedKmh_ = record.speedKmh;
   lastCourseDeg_ = record.courseDeg;
+  status_ = record.status;
   if (count_ > 0 && !FollowsNewest(record)) return;
   Slot(count_++) = current_ = record;
   log_.WriteBinary(record);
 }
 
 void GpsState::TakeStatus(const GpsFixRecord& record) {
-  if (count_ < 2) {
-    current_.status = record.status;
-  } else {
-    current_ = record;
-    log_.WriteBinary(record);
-  }
-  if (record.status < kGpsNoFix) {
-    for (GpsFixRecord& stored : ring_) stored.status = record.status;
-  }
+  status_ = record.status;
   lastSpeedKmh_ = lastCourseDeg_ = 0;
+  if (count_ >= 2) log_.WriteBinary(record);
+  if (status_ < kGpsNoFix) EndRun();
+}
+
+void GpsState::EndRun() {
+  count_ = 0;
+  stopped_ = false;
+}
+
+uint32_t GpsState::AgeMs() const { return platform::TickCount() - baseTick_ - Newest().timeMs; }
+
+int32_t GpsState::StatusNow() const {
+  const bool isMomentary = status_ == kGpsNoFix && count_ > 0 && AgeMs() <= kLateMs;
+  return isMomentary ? Newest().status : status_;
 }
 
 // True when a car can have got from the newest fix to this one. A jump takes the newest fix's place.
@@ -78,35 +85,29 @@ bool GpsState::FollowsNewest(const GpsFixRecord& record) {
 
 bool GpsState::GetPosition(GpsFixRecord& position, GpsFixRecord* newest) {
   std::lock_guard lock(mutex_);
-  position = current_;
-  if (count_ == 0) {
-    position.status = kGpsStopped;
-    return false;
+  if (count_ > 1 && AgeMs() > kLostMs) {
+    if (status_ >= 0) status_ = kGpsStopped;
+    EndRun();
   }
-  const GpsFixRecord& last = Slot(count_ - 1);
+  position = {};
+  if (count_ == 0) return false;
+  const GpsFixRecord& last = Newest();
   if (newest) *newest = last;
-  if (count_ == 1) return true;
+  position.status = StatusNow();
+  if (position.status < 0) return true;
 
-  const GpsFixRecord& previous = Slot(count_ - 2);
-  const uint32_t age = platform::TickCount() - baseTick_ - last.timeMs;
-  const double ageMs = static_cast<int32_t>(age);
+  const uint32_t age = AgeMs();
+  const double ageMs = age;
+  position = current_;
+  if (count_ == 1) return true;
   position.ageMs = age;
-  if (last.status < 0) return last.status == kGpsNoFix;
-  if (ageMs > kLostMs) {
-    position.status = current_.status = kGpsStopped;
-    count_ = 0;
-    stopped_ = false;
-    return false;
-  }
   if (stopped_ && last.speedKmh < kStandingKmh) {
-    // A standing car keeps its place as long as a moving one when a fix is missed.
-    if (position.status < 0 && ageMs <= kLateMs) position = last;
-    position.ageMs = age;
     position.speedKmh = 0;
     return true;
   }
   stopped_ = false;
 
+  const GpsFixRecord& previous = Slot(count_ - 2);
   const double stepMs = static_cast<int32_t>(last.gpsTimeMs - previous.gpsTimeMs);
   const bool holds = ageMs > kLateMs || previous.flag || last.flag;
   const bool extrapolates = !holds && stepMs >= 1 && !jumped_;
@@ -151,15 +152,14 @@ void GpsState::AddAcceleration(GpsFixRecord& position, double ageMs) const {
 
 int32_t GpsState::GetStatus() const {
   std::lock_guard lock(mutex_);
-  return current_.status;
+  return StatusNow();
 }
 
 void GpsState::SetSimulation(bool on) {
   std::lock_guard lock(mutex_);
   simulation_ = on;
-  count_ = 0;
-  stopped_ = false;
-  if (!on) current_.status = kGpsStopped;  // a simulated fix says nothing about the receiver
+  EndRun();
+  status_ = kGpsStopped;  // a simulated fix says nothing about the receiver
 }
 
 // Simulated fixes share one GPS time, so the read-out shows the newest as it is.
@@ -168,6 +168,7 @@ void GpsState::AddSimulatedFix(double latitude, double longitude, double speedKm
   if (!simulation_ || status != 1) return;
   if (count_ == 0) baseTick_ = platform::TickCount();
   const uint32_t timeMs = platform::TickCount() - baseTick_;
+  status_ = status;
   if (count_ >= 2 && timeMs <= Slot(count_ - 1).timeMs) return;
   Slot(count_++) = current_ = {latitude, longitude, speedKmh, courseDeg, status, 0, timeMs};
 }

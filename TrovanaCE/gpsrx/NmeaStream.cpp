@@ -27,7 +27,8 @@ void NmeaStream::OnSentence(ClockSyncSettings clockSync) {
   if (const std::optional<NmeaTime> time = parser_.GetDatedTime()) GpsClockSync(*time, clockSync);
   if (result == NmeaResult::kRmc) HandOverFix();
   if (result == NmeaResult::kUnusable && lastResult_ == NmeaResult::kNothing) sink_({.status = kGpsNoFix});
-  lastResult_ = result;
+  // Satellites are counted without a fix too, so that says nothing about the others.
+  if (result != NmeaResult::kGsa) lastResult_ = result;
 }
 
 void NmeaStream::HandOverFix() {

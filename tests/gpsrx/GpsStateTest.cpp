@@ -74,6 +74,26 @@ TEST_F(GpsStateTest, AStandingCarDoesNotDrift) {
   EXPECT_EQ(position.speedKmh, 0);
 }
 
+// As under a bridge, or at a light under one. The panels go by the status.
+TEST_F(GpsStateTest, OnlyALongerLossOfTheSignalTakesThePositionAway) {
+  for (const double step : {0.0, 1.0}) {
+    for (int second = 0; second < 4; ++second) {
+      Fix(second * step, step * 40);
+      NorthAfter(0);
+    }
+    for (int second = 1; second <= 7; ++second) {
+      const std::optional<double> north = NorthAfter(1000);
+      state->OnFix({.status = kGpsNoFix});
+      const bool isKept = second <= 5;
+      EXPECT_EQ(position.status >= 0, isKept) << second;
+      if (isKept) { EXPECT_EQ(north, (3 + second) * step); }
+      if (second != 5) { EXPECT_EQ(state->GetStatus(), isKept ? 1 : kGpsNoFix) << second; }
+    }
+    state->OnFix({.status = kGpsStopped});
+    counter += 10'000;
+  }
+}
+
 TEST_F(GpsStateTest, ASimulationShutsTheReceiverOut) {
   Fix(0);
   state->SetSimulation(true);

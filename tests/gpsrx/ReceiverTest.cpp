@@ -123,12 +123,14 @@ TEST(NmeaTest, OnlyWhatTheReceiverVouchesForIsAFix) {
   const std::string voidRmc = Sentence("GPRMC,123519,V,4807.038,N,01131.000,E,022.4,084.4,230309,,");
   std::string damaged = kRmc;
   damaged[20] ^= 1;
+  const std::string lost = kEmptyGga + kEmptyRmc + Sentence("GPGSA,A,1,,,,,,,,,,,,,99.9,99.9,99.9");
   const std::pair<std::string, std::vector<int>> cases[] = {
       {damaged, {}},
       {kRmc.substr(0, kRmc.find('*')) + "\n", {}},
       {Sentence("GPRMC,123519,A,9807.038,N,01131.000,E,1,1,230309,,"), {}},
       {Sentence("GPRMC,123519,A,,N,,E,1,1,230309,,"), {}},
       {voidRmc, {kGpsNoQuality}},
+      {lost + lost, {kGpsNoFix, kGpsNoFix}},
       {kEmptyRmc + kEmptyGga + voidRmc, {kGpsNoFix, kGpsNoFix}},
       {Gga("1", "") + Gga("", "") + kRmc, {kGpsNoFix}},
       {Gga("1", "") + Gga("50.5", "") + kRmc, {kGpsNoFix}},
@@ -215,5 +217,11 @@ TEST(ReceiverTest, FindsAReceiverAgainThatWasUnplugged) {
     model.Check(fixes.WaitFor(Receiver::kFixes));
     std::filesystem::remove(port);
     close(terminal);
+    const auto isLoss = [](const GpsFix& fix) { return fix.status == kGpsStopped; };
+    bool isLossKnown = false;
+    for (int tries = 0; tries < 300 && !isLossKnown; ++tries) {
+      isLossKnown = std::ranges::any_of(fixes.WaitFor(1, std::chrono::milliseconds(100)), isLoss);
+    }
+    EXPECT_TRUE(isLossKnown);
   }
 }
