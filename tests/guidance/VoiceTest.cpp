@@ -48,7 +48,8 @@ TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
   turn.count = 2;
   EXPECT_EQ(Approach(turn, 800, 30), "300: in0250 2 turnright; 50: turnright; ");
   turn = {.edge = turn.edge, .branches = {}, .type = ManeuverType::kTurnBack};
-  EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; ");
+  EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; 550: in0500 uturnasap; 200: in0150 uturnasap; 50: uturnasap; ");
+  EXPECT_EQ(Approach(turn, 200, 30), "200: uturnasap; ");
 }
 
 TEST(VoiceTest, AStageThatWasPassedWithoutASignalIsNotMadeUpFor) {

@@ -84,8 +84,11 @@ void VoiceAnnouncer::AnnouncementStage(double distanceM) {
       {340, kFar, 300, u"in0300"}, {290, kNear, 250, u"in0250"}, {220, kNear, 200, u"in0200"},
   };
 
-  if (stage_ > kNear && current_->type == ManeuverType::kTurnBack) return WaitFor(kFinal, kAtOnceM);
-  if (stage_ == kFresh && distanceM > 1000) return WaitFor(kKilometre, 1000, u"in1000");
+  // The sooner the driver turns round, the better. Who can't is told again, as of any maneuver.
+  if (stage_ == kFresh && current_->type == ManeuverType::kTurnBack) {
+    return WaitFor(distanceM < kFirstStages[std::size(kFirstStages) - 1].fromM ? kFinal : kAtOnce, kAtOnceM);
+  }
+  if (stage_ > kKilometre && distanceM > 1000) return WaitFor(kKilometre, 1000, u"in1000");
   if (stage_ >= kKilometre) {
     if (current_->markDistance != 0) distanceM = std::min<double>(distanceM, current_->markDistance);
     for (const auto& row : kFirstStages) {

@@ -39,7 +39,7 @@ public:
   void Update(double distanceM, double speedKmh, uint32_t tick);
 
 private:
-  enum Stage { kDone, kFinal, kNear, kFar, kKilometre, kFresh };
+  enum Stage { kDone, kFinal, kNear, kFar, kKilometre, kAtOnce, kFresh };
 
   void AnnouncementStage(double distanceM);
   void WaitFor(Stage stage, double distanceM = 0, std::u16string_view word = {});

@@ -1,6 +1,7 @@
 #include "VmJCore/Route/follow/RouteTracking.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "VmJCore/Route/JamStore.h"
@@ -66,10 +67,12 @@ bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
   lastFix_ = fix;
   const bool isDue = recalcThrottle_.Due(keeper_.GetFixTick());
   const Recalc recalc = isDue && keeper_.HasRoutingStarted() ? kMayRecalc : kKeepRoute;
-  if (hadFix && keeper_.Maker().Current()) return FollowRoute(fix, recalc, chartHere);
-  if (recalc == kMayRecalc && !keeper_.Maker().HasNoDestination()) {
-    return keeper_.MakeRouteCore(MakeReason::kFirstFix, &fix);
+  if (hadFix && keeper_.Maker().Current()) {
+    if (FollowRoute(fix, recalc, chartHere)) return true;
+  } else if (recalc == kMayRecalc && !keeper_.Maker().HasNoDestination()) {
+    if (keeper_.MakeRouteCore(MakeReason::kFirstFix, &fix)) return true;
   }
+  // Where no way leads to the destination, the car still has its road.
   GuidanceStep(fix, kKeepRoute);
   return true;
 }
@@ -81,6 +84,7 @@ bool RouteTracking::HoldsOffFirstFix(const RouteEndpoint& fix) {
   return !lastFix_ && holdMs > 0 && keeper_.GetFixTick() - *firstFixTick_ < static_cast<uint32_t>(holdMs);
 }
 
+// False when there is no route any more.
 bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere) {
   if (chartHere != -1 && recalc == kMayRecalc) {
     // Away from the roads of the route's chart, the last place on them is out of date, and would give the same route.
@@ -97,9 +101,10 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
   const bool wasClose = approach_.IsClose();
   const bool hasLeftRoute = !GuidanceStep(fix, recalc);
   if (hasLeftRoute && !wasClose) {
-    if (recalc == kMayRecalc) keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
+    if (recalc == kMayRecalc) return keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
   } else if (way_ != 0 && approach_.IsEnabled()) {
-    const double restM = keeper_.Guidance().totals.distToEndM;
+    // A wild fix seems to be at the end when it lies abeam of that, however far off the road.
+    const double restM = IsBesideRoad() ? keeper_.Guidance().totals.distToEndM : DBL_MAX;
     if (hasLeftRoute || approach_.Step(restM, keeper_.GetFixTick()) || (restM < kMaxOvershootM && HasPassedEnd()))
       Arrive();
   }
@@ -192,13 +197,15 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
 }
 
-// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes. A fix far
-// from that way is a wild one.
+bool RouteTracking::IsBesideRoad() const {
+  const ManeuverList* list = keeper_.Guidance().maneuvers.get();
+  return list && tracker_->GetProjection().distance * list->route.MetresPerUnit() <= keeper_.Settings().offRouteM;
+}
+
+// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
 bool RouteTracking::HasPassedEnd() const {
   const ManeuverList* list = keeper_.Guidance().maneuvers.get();
   if (!list || tracker_->GetRouteIndex() + 1 != list->nodes.size() || !tracker_->IsPositionFresh()) return false;
-  const double besideM = tracker_->GetProjection().distance * list->route.MetresPerUnit();
-  if (besideM > keeper_.Settings().offRouteM) return false;
   const double beyond = tracker_->GetProjection().along - list->route.finish.along;
   return way_ > 0 ? beyond > 0 : beyond < 0;
 }

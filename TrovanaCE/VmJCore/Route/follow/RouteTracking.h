@@ -53,6 +53,7 @@ private:
   void RebuildTracker(int chart, RouterKind layer);
   void Track(MapRouter& router, const RouteEndpoint& fix);
   void Guide(MapRouter& router, const RouteEndpoint& fix);
+  bool IsBesideRoad() const;
   bool HasPassedEnd() const;
   void Arrive();
 

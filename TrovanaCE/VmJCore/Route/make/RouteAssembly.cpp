@@ -10,6 +10,7 @@
 #include "VmJCore/Route/make/RouteSnap.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/settings/RouteSettings.h"
 #include "mapdata/CoverageTrace.h"
 #include "mapdata/MapsDocument.h"
 
@@ -205,6 +206,13 @@ AssembledLeg RouteOnAnyChart(const RouteContext& context, const jRouteSegment& l
 AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
   if (hint && hint->layer != RouterKind::kRoads) hint = nullptr;
   AssembledLeg made = RouteOnAnyChart(context, leg, hint);
+  if (!made.isWhole && !context.settings.allowUturn) {
+    // From a dead end only turning round leads on, and that is better than no route.
+    jRouteSettings settings = context.settings;
+    settings.allowUturn = true;
+    AssembledLeg turning = RouteOnAnyChart({context.maps, settings, context.search}, leg, hint);
+    if (turning.isWhole) made = std::move(turning);
+  }
   for (jRouteRecord& record : made.records) record.leg = leg.index;
   return made;
 }

@@ -143,12 +143,6 @@ std::vector<jRouteRecord> MakeMapChain(const RouteContext& context, int chart, c
   };
   std::vector<jRouteRecord> chain = attempt(context.settings.checkTwoWay);
   if (chain.empty() && context.settings.checkTwoWay) chain = attempt(false);
-  // In a dead end only turning round leads on, and that is better than no route.
-  if (chain.empty() && !withinYard && !context.settings.allowUturn) {
-    jRouteSettings settings = context.settings;
-    settings.allowUturn = true;
-    return MakeMapChain({context.maps, settings, context.search}, chart, start, finish, hint);
-  }
 
   if (!withinYard || !from.IsInYard() || !to.IsInYard()) return chain;
   const bool leavesYard = chain.size() > 1 && IsCheaperThan(chain, *withinYard, context.settings);

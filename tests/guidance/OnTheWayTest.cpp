@@ -1,0 +1,121 @@
+// What may happen between the start of a route and its finish.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "TrUtils/Geo.h"
+#include "VmJCore/Route/RouteHooks.h"
+#include "guidance/Guidance.h"
+#include "mapdata/MapFolder.h"
+#include "platform/Clock.h"
+#include "support/RouteLand.h"
+
+namespace {
+
+struct Arrivals final : RouteHooks {
+  void OnRouteChanged() override {}
+  void OnRoutePointReached(GeoPoint, std::u16string_view) override { ++count; }
+  int count = 0;
+};
+
+class OnTheWay : public testing::Test {
+protected:
+  void Open(const std::vector<LandChart>& charts) {
+    land.emplace(charts);
+    land->manager->SetGuidance(&guidance);
+    land->manager->SetRouteHooks(&arrivals);
+  }
+  void Fix(Spot at, double speedKmh, double courseDeg) {
+    RouteEndpoint fix;
+    fix.position = PlaceAt(at);
+    fix.courseDeg = courseDeg;
+    fix.speedKmh = speedKmh;
+    fix.hdop = 1;
+    clock.Advance(1000);
+    land->manager->CalcStateOnRoute(fix, platform::TickCount());
+  }
+  // Eastwards, with a fix each second.
+  void Drive(double fromX, double toX, double speedKmh = 50) {
+    for (double x = fromX; x <= toX; x += speedKmh / 3.6) Fix({x, 0}, speedKmh, 90);
+  }
+  void Stand(double x) {
+    for (int second = 0; second < 8; ++second) Fix({x, 0}, 0, 90);
+  }
+  void Set(auto change) {
+    RouteSettingsRecord settings = land->manager->GetRouteSettings();
+    change(settings);
+    land->manager->SetRouteSettings(settings);
+  }
+
+  platform::TestClock clock{1000, 0};
+  Guidance guidance;
+  Arrivals arrivals;
+  std::optional<RouteLand> land;
+};
+
+}  // namespace
+
+TEST_F(OnTheWay, AStopLeavesAFinishToWhichThereIsNoWay) {
+  std::vector<LandChart> charts = TownsInACountry(1);
+  charts[0].Road({{200, 800}, {600, 800}});  // an island
+  Open(charts);
+  ASSERT_TRUE(land->Route({{100, 0}, {900, 0}, {400, 800}}));
+  Drive(100, 905);
+  Stand(905);
+  EXPECT_EQ(arrivals.count, 1);
+  EXPECT_EQ(land->points.CountVias(), 0);
+  EXPECT_TRUE(land->points.GetFinish().IsSet());
+}
+
+// The way is searched for again and again.
+TEST_F(OnTheWay, ACarWithoutAWayToItsFinishKeepsItsRoad) {
+  std::vector<LandChart> charts = TownsInACountry(1);
+  charts[0].Road({{200, 800}, {600, 800}});
+  Open(charts);
+  EXPECT_FALSE(land->Route({{100, 0}, {400, 800}}));
+  for (double x = 100; x < 700; x += 14) {
+    Fix({x, 8}, 50, 90);
+    RouteEndpoint shown;
+    ASSERT_TRUE(land->manager->GetRouteView().GetRoutePosition(shown)) << x;
+    EXPECT_LT(MetresBetween(shown.position, {x, 0}), 1) << x;
+  }
+}
+
+TEST_F(OnTheWay, ADetailedChartWithoutRoadsIsNoReasonForAnotherRoute) {
+  std::vector<LandChart> charts = TownsInACountry(1);
+  charts[0] = LandChart({0, -1000}, {3000, 1000});
+  charts[0].hasRoadGraph = false;
+  Open(charts);
+  ASSERT_TRUE(land->Route({{200, 0}, {2900, 0}}));
+  const uint32_t before = land->manager->GetMakeCounter();
+  Drive(200, 2400, 30);
+  EXPECT_LE(land->manager->GetMakeCounter() - before, 1);
+}
+
+TEST_F(OnTheWay, OneWildFixIsNoArrival) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {3000, 0}});
+  for (const double wildX : {2000, 2060}) {
+    Open({town});
+    ASSERT_TRUE(land->Route({{100, 0}, {2000, 0}}));
+    Drive(100, 1880);
+    Fix({wildX, 300}, 50, 90);
+    Drive(1900, 1965, 30);
+    EXPECT_EQ(arrivals.count, 0) << wildX;
+    EXPECT_TRUE(land->points.GetFinish().IsSet());
+    Drive(1975, 2005, 30);
+    EXPECT_EQ(std::exchange(arrivals.count, 0), 1) << wildX;
+  }
+}
+
+// The driver misses the turn, and the road ends after two pieces.
+TEST_F(OnTheWay, ADeadEndHasAWayBack) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  for (const double x : {0, 1000, 1250}) town.Road({{x, 0}, {x == 0 ? 1000 : x + 250, 0}});
+  town.Road({{1000, 0}, {1000, 800}});
+  Open({town});
+  Set([](RouteSettingsRecord& settings) { settings.allowUturn = false; });
+  ASSERT_TRUE(land->Route({{100, 0}, {1000, 700}}));
+  Drive(100, 1200, 40);
+  EXPECT_TRUE(land->manager->IsRoute());
+}
