@@ -119,3 +119,20 @@ TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   Drive(100, 1200, 40);
   EXPECT_TRUE(land->manager->IsRoute());
 }
+
+TEST_F(OnTheWay, ADetourLeavesTheRoadAheadOnEveryKindOfRoute) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  const int32_t ahead = town.Road({{1000, 0}, {2000, 0}});
+  town.Road({{2000, 0}, {3000, 0}});
+  const int32_t around = town.Road({{1000, 0}, {1000, 300}, {2000, 300}, {2000, 0}});
+  for (const uint8_t type : {kFastestRoute, kShortestRoute, kWalkingRoute}) {
+    Open({town});
+    Set([type](RouteSettingsRecord& settings) { settings.routeType = type; });
+    ASSERT_TRUE(land->Route({{100, 0}, {2900, 0}}));
+    Drive(100, 130, 6);
+    EXPECT_EQ(land->Ways()[1], ahead);
+    land->manager->Bypass();
+    EXPECT_EQ(land->Ways()[1], around) << int{type};
+  }
+}

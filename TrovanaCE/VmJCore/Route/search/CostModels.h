@@ -26,11 +26,16 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
 
 constexpr uint32_t kUturn = UINT32_MAX;
+
+// How much dearer a closed element is where only length counts. It matches the fastest route, which assumes 2 km/h: a route can
+// leave a closed road but won't pass through one.
+constexpr uint32_t kClosedFactor = 30;
 
 constexpr float kLeastTime = 64.0f / RoadSpeeds::kMaxSpeed;  // of a unit, at any speed that there is
 
@@ -101,9 +106,6 @@ public:
   bool AllowsUturns() const { return allowsUturns_; }
   bool IsOpen(const RoadState& road) const { return !road.Has(RoadState::kNoWay); }
   uint32_t Drive(uint32_t state, const RoadState& road) const {
-    // The penalty matches that of the fastest route, which assumes 2 km/h: a route can leave a closed road but won't
-    // pass through one.
-    constexpr uint64_t kClosedFactor = 30;
     const uint64_t length = graph_.Length(jNdxGraph::ElementOf(state));
     const uint64_t cost = road.Has(RoadState::kClosed) ? length * kClosedFactor : length;
     return static_cast<uint32_t>(std::min<uint64_t>(cost, kNeverCost));
@@ -145,6 +147,25 @@ public:
 
 private:
   const jNdxGraph& graph_;
+};
+
+// Another model in which the ways that the driver wants to bypass count like closed ones. Traffic has speeds for that.
+template <class Base>
+class BypassingCost : public Base {
+public:
+  // The states outlive the model.
+  BypassingCost(const Base& base, std::span<const uint32_t> bypassed) : Base(base), bypassed_(bypassed) {}
+
+  uint32_t Drive(uint32_t state, const RoadState& road) const { return Dearer(state, Base::Drive(state, road)); }
+  uint32_t Part(uint32_t state, const RoadState& road) const { return Dearer(state, Base::Part(state, road)); }
+
+private:
+  uint32_t Dearer(uint32_t state, uint32_t cost) const {
+    const bool isBypassed = std::ranges::find(bypassed_, state) != bypassed_.end();
+    return isBypassed ? static_cast<uint32_t>(std::min<uint64_t>(uint64_t{cost} * kClosedFactor, kNeverCost)) : cost;
+  }
+
+  std::span<const uint32_t> bypassed_;
 };
 
 // Returns the cost of a path's first turn, given how many 255ths of the first element are left. A closed turn costs the

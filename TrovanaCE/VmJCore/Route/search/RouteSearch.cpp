@@ -19,13 +19,17 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
                     std::span<const jRoadPoint> finishes, auto findBy) {
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
-  if (settings.routeType >= kWalkingRoute) return findBy(WalkingCost(graph), WalkingCost(graph));
+  const std::vector<uint32_t> bypassed = router.Jams().GetBypassedStates();
+  const auto findAround = [&](const auto& cost, const auto& times) {
+    return bypassed.empty() ? findBy(cost, times) : findBy(BypassingCost(cost, bypassed), times);
+  };
+  if (settings.routeType >= kWalkingRoute) return findAround(WalkingCost(graph), WalkingCost(graph));
 
   OpenedRoads opened = router.OpenRoads();
   opened.OpenAround(starts);
   opened.OpenAround(finishes);
   const auto find = [&](const auto& fastest, const auto& times) {
-    if (settings.routeType == kShortestRoute) return findBy(ShortestCost(graph), times);
+    if (settings.routeType == kShortestRoute) return findAround(ShortestCost(graph), times);
     return findBy(fastest, times);
   };
   const bool uturns = settings.allowUturn;
@@ -42,7 +46,7 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
     if (const auto* all = As<jJamDense>(router.UsualSpeeds())) return findInTraffic(DenseSpeeds(*all));
   }
   const FastestCost usual(graph, cache, uturns);
-  return find(usual, usual);
+  return bypassed.empty() ? find(usual, usual) : find(BypassingCost(usual, bypassed), usual);
 }
 
 }  // namespace

@@ -185,6 +185,12 @@ void RouterTraffic::EndOldBypasses() {
   if (!hasJams_ && IsOldestBypassOver()) ClearJams();
 }
 
+std::vector<uint32_t> RouterTraffic::GetBypassedStates() const {
+  std::vector<uint32_t> states;
+  for (const Bypassed& bypassed : bypassed_) states.push_back(jNdxGraph::StateOf(bypassed.way));
+  return states;
+}
+
 void RouterTraffic::AddBypassedWays(jJamLayer& traffic) {
   for (const Bypassed& bypassed : bypassed_) {
     if (HasWay(*router_.Graph(), bypassed.way)) traffic.SetSpeed(jNdxGraph::StateOf(bypassed.way), kBypassSpeed);

@@ -6,6 +6,7 @@
 
 #include <deque>
 #include <memory>
+#include <vector>
 
 #include "VmJCore/Route/traffic/ForecastTable.h"
 
@@ -28,6 +29,7 @@ public:
   void AddBypass(std::span<const int32_t> ways);
   // A bypass ends with the first refresh after its time. Without jam data no refresh may ever come, so searches call this.
   void EndOldBypasses();
+  std::vector<uint32_t> GetBypassedStates() const;
 
   // Of all that is known for the state and the turns from it: in traffic, or else as usual.
   uint32_t MeanSpeedKmh(uint32_t state);
