@@ -73,6 +73,25 @@ TEST_F(Driving, TheButtonThatBeganASimulatedDriveEndsItAndTheCarIsBack) {
   EXPECT_NEAR(after.lon, before.lon, 5e-5);
 }
 
+TEST_F(Driving, ASimulatedDriveGoesToTheFinishThatIsSetMeanwhile) {
+  story.Do([this] {
+    GetApp().SetRouteStart(town);
+    GetApp().SetRouteFinish(OffsetPoint(town, 1500, 45));
+    GetApp().ReplayRoute();
+  });
+  story.Wait(20'000);
+  const GeoPoint finish = OffsetPoint(town, 600, 250);
+  story.Do([finish] { GetApp().SetRouteFinish(finish); });
+  GeoPoint last;
+  ASSERT_TRUE(story.WaitUntil(
+      [&last] {
+        if (Car().HasFix()) last = Car().shown;
+        return !GetApp().GetReplayState();
+      },
+      600'000));
+  EXPECT_LT(GeoDistanceM(last, finish), 100);
+}
+
 // The map is tilted and turned then, and its centre shows low on the screen.
 TEST_F(Driving, TheWholeRouteShowsClearOfTheButtonsAlsoDuringADrive) {
   Stand(town, 4);

@@ -99,24 +99,50 @@ void CarTracker::SetState(NaviState::Position state) {
 
 bool CarTracker::SimulateRoute() {
   const jRouteManager* routes = view_.GetRouteManager();
-  if (!routes) return false;
-  std::vector<GeoPoint> points;
-  for (const jRouteRecord& record : routes->GetRouteAccess().Records()) {
-    for (const PlanePoint point : record.points) points.push_back(record.ToGeo(point));
-  }
-  return SimulateAlongPoints(points);
+  if (!routes || !routes->IsRoute()) return false;
+  path_.Reset();
+  AddToPath(routes->GetRouteAccess().Records(), 0);
+  drivenMake_ = routes->GetMakeCounter();
+  return StartSimulation();
 }
 
 bool CarTracker::SimulateAlongPoints(std::span<const GeoPoint> points) {
-  if (points.empty() || !gps_) return false;
   path_.Reset();
   for (const GeoPoint point : points) path_.Add(point);
+  drivenMake_.reset();
+  return StartSimulation();
+}
+
+bool CarTracker::StartSimulation() {
+  if (path_.Elements().empty() || !gps_) return false;
   simulating_ = atSimulationStart_ = true;
   simulatedKmh_ = kSlowestKmh;
   lastSimulationTick_.reset();
   view_.Params().followCar = true;
   gps_->SetSimulation(true);
   return true;
+}
+
+void CarTracker::AddToPath(std::span<const jRouteRecord> records, size_t firstPoint) {
+  for (const jRouteRecord& record : records) {
+    for (size_t i = firstPoint; i < record.points.size(); ++i) path_.Add(record.ToGeo(record.points[i]));
+    firstPoint = 0;
+  }
+}
+
+// A new route begins at the car, but an old one that was made again and kept doesn't.
+void CarTracker::TakeNewRoute() {
+  const jRouteManager* routes = view_.GetRouteManager();
+  if (!routes || !drivenMake_ || drivenMake_ == routes->GetMakeCounter()) return;
+  const jRouteResult& route = routes->GetRouteView();
+  const std::span<const jRouteRecord> records = routes->GetRouteAccess().Records();
+  const uint32_t record = route.GetRecordIndex(), segment = route.GetPolylinePosition();
+  RouteEndpoint car;
+  if (record >= records.size() || segment == kNoIndex || !route.GetRoutePosition(car)) return;
+  drivenMake_ = routes->GetMakeCounter();
+  path_.Reset();
+  path_.Add(car.position);
+  AddToPath(records.subspan(record), segment + 1);
 }
 
 void CarTracker::StopSimulation() {
@@ -138,6 +164,7 @@ void CarTracker::SimulationStep(uint32_t now) {
   if (elapsedMs < kLongGapMs) AdaptSpeed(elapsedMs);
   const bool animates = !view_.IsAsleep();
 
+  if (!atSimulationStart_) TakeNewRoute();
   GeoBounds::Step step;
   if (!path_.Advance(elapsedMs * simulatedKmh_ / 3600, step)) {
     EndSimulation();

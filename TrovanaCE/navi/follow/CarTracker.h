@@ -4,6 +4,7 @@
 // The result is the NaviState of the view's drawing parameters. Core thread only.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "View/MapLayer.h"
@@ -12,6 +13,7 @@
 class GpsState;
 class TrNaviView;
 struct GpsFixRecord;
+struct jRouteRecord;
 
 class CarTracker {
 public:
@@ -26,6 +28,7 @@ public:
   double GetSpeedKmh() const;
 
   // ---- Simulated drives. Real fixes don't count meanwhile. False when there is nothing to drive along.
+  // When the route changes on the way, the car goes on along the new one.
   bool SimulateRoute();
   bool SimulateAlongPoints(std::span<const GeoPoint> points);
   void StopSimulation();
@@ -38,6 +41,9 @@ private:
   void SetState(NaviState::Position state);
 
   void SimulationStep(uint32_t now);
+  bool StartSimulation();
+  void AddToPath(std::span<const jRouteRecord> records, size_t firstPoint);
+  void TakeNewRoute();
   void AdaptSpeed(uint32_t elapsedMs);
   void EndSimulation();
 
@@ -49,6 +55,7 @@ private:
   bool simulating_ = false;
   bool atSimulationStart_ = false;
   GeoBounds path_;
+  std::optional<uint32_t> drivenMake_;  // of the route that the path was taken from
   std::optional<uint32_t> lastSimulationTick_;
   double simulatedKmh_ = 0;
 };
