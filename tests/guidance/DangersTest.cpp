@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/Geo.h"
+#include "core/AppTypes.h"
 #include "guidance/Streets.h"
 #include "guidance/warnings/TrWarnings.h"
 #include "support/Allocations.h"
@@ -32,21 +33,29 @@ struct Dangers : testing::Test, jDangerSource {
     search.SetRange(0, 500);
   }
 
-  bool Begin(const Query&) override {
+  bool Begin(const Query& query) override {
     next = 0;
+    reportsBox = query.reportsBox;
     return true;
   }
   bool Next(DangerId& id, MapPoint& point) override {
+    while (next < objects.size() && objects[next].id.IsReport() && !IsInBox(objects[next].at)) ++next;
     if (next == objects.size()) return false;
     id = objects[next].id;
     point = objects[next++].at;
     return true;
   }
+  bool IsInBox(MapPoint at) const { return reportsBox.Contains({at.x, at.y, at.x, at.y}); }
   DangerTraits Record() override { return objects[next - 1].traits; }
 
   DangerId Put(ObjectLayer layer, Vec at, DangerTraits traits = {}) {
     traits.flags |= kWarned;
     objects.push_back({DangerId::Of({layer, 0, static_cast<ObjectHandle>(objects.size())}), Map(at), traits});
+    return objects.back().id;
+  }
+  DangerId PutReport(RoadEvent kind, Vec at) {
+    const auto code = static_cast<uint16_t>(kind);
+    objects.push_back({DangerId::Of(code, 0, static_cast<uint32_t>(objects.size())), Map(at), {code}});
     return objects.back().id;
   }
   MapPoint Map(Vec at) { return GeoToMap(streets.At(at)); }
@@ -80,6 +89,7 @@ struct Dangers : testing::Test, jDangerSource {
   std::optional<Navigator> car;
   std::vector<Object> objects;
   size_t next = 0;
+  MapRect reportsBox;
   jDangerAhead search;
   jRouteAhead corridor;
   double drivenM = 0;
@@ -102,10 +112,14 @@ TEST_F(Dangers, WithoutARouteOnlyCamerasThatSeeTheCarCount) {
   EXPECT_TRUE(search.GetZones().empty());
 }
 
-TEST_F(Dangers, AFastCarHearsOfACameraTwiceAsEarly) {
+TEST_F(Dangers, AFastCarHearsOfCamerasAndPatrolsTwiceAsEarly) {
+  search.SetWideCodes({static_cast<uint16_t>(RoadEvent::kPolice)});
   const DangerId camera = Put(ObjectLayer::kCameras, {5, 1200}, {.sides = {{{180, 400}}}});
+  const DangerId patrol = PutReport(RoadEvent::kPolice, {5, 1150}), hole = PutReport(RoadEvent::kBadRoad, {5, 850});
   DriveTo(1300, 81);
   ExpectOnceAt(camera, 800);
+  ExpectOnceAt(patrol, 1000);
+  ExpectOnceAt(hole, 500);
 }
 
 TEST_F(Dangers, OfObjectsThatAppearTogetherTheCameraIsAnnounced) {

@@ -91,7 +91,8 @@ std::span<const DangerHit> jDangerAhead::Evaluate(MapPoint position, double cour
 void jDangerAhead::Gather(const jRouteAhead* route) {
   for (Candidate& candidate : candidates_) candidate.isListed = false;
   const size_t known = candidates_.size();
-  const jDangerSource::Query query = {position_, cosLat_, speedKmh_, MapBoxAround(position_, radiusM_, cosLat_)};
+  const jDangerSource::Query query = {position_, cosLat_, speedKmh_, MapBoxAround(position_, radiusM_, cosLat_),
+                                      MapBoxAround(position_, WideRadiusM(), cosLat_)};
   for (jDangerSource* source : sources_) {
     if (!source->Begin(query)) continue;
     DangerId id;
@@ -142,7 +143,7 @@ bool jDangerAhead::Measure(Candidate& candidate, jRouteAhead* route) {
 
 void jDangerAhead::ApplyRule(Candidate& candidate) {
   if (candidate.id.IsReport()) {
-    GenericZone(candidate, Has(wideCodes_, candidate.traits.code) ? 2 * radiusM_ : radiusM_);
+    GenericZone(candidate, Has(wideCodes_, candidate.traits.code) ? WideRadiusM() : radiusM_);
   } else if (candidate.id.IsSign()) {
     TrafficSignZone(candidate);
   } else if (candidate.id.IsCamera()) {
@@ -175,7 +176,7 @@ void jDangerAhead::GenericZone(Candidate& candidate, double rangeM) {
   const auto isAhead = [&] {
     if (isAlongRoute_) return candidate.isOnRouteAhead && candidate.distanceM >= minDistanceM_;
     return Sight(position_, candidate.headingDeg, candidate.point, cosLat_)
-        .IsInCorridor(radiusM_, StripWidthM(speedKmh_));
+        .IsInCorridor(rangeM, StripWidthM(speedKmh_));
   };
   const bool isInside = candidate.distanceM <= rangeM && isAhead();
   const bool wasInside = std::exchange(candidate.isInside[0], isInside);

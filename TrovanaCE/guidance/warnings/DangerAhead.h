@@ -34,7 +34,7 @@ public:
   // Sets by how much the car's direction may differ from the one that an object is meant for. 0 is ignored.
   void SetAngleTolerance(double degrees);
   double GetAngleTolerance() const { return angleToleranceDeg_; }
-  // Reports of these kinds count in twice the radius.
+  // Reports of these kinds count in twice the radius for a fast car.
   void SetWideCodes(std::vector<uint16_t> codes) { wideCodes_ = std::move(codes); }
   // Objects of these classes must lie right on the route.
   void SetCorridorCodes(std::vector<uint16_t> codes) { corridorCodes_ = std::move(codes); }
@@ -68,6 +68,7 @@ private:
   };
   enum class CameraRule { kCamera, kTwoSidedSign };
 
+  double WideRadiusM() const { return speedKmh_ > kFastKmh ? 2 * radiusM_ : radiusM_; }
   void Gather(const jRouteAhead* route);
   void AccumulateZones();
   bool Measure(Candidate& candidate, jRouteAhead* route);

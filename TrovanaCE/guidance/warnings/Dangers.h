@@ -64,7 +64,8 @@ public:
     MapPoint position;
     double cosLat = 1;
     double speedKmh = 0;
-    MapRect box;  // It spans the search radius around the position.
+    MapRect box;         // It spans the search radius around the position.
+    MapRect reportsBox;  // A fast car hears of some reports earlier.
   };
 
   virtual ~jDangerSource() = default;

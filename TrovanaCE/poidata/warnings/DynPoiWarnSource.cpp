@@ -7,7 +7,7 @@
 
 bool DynPoiWarnSource::Begin(const Query& query) {
   next_ = 0;
-  return layer_.FindInRect(MapRectToGeoRect(query.box), kindMask_, hits_);
+  return layer_.FindInRect(MapRectToGeoRect(query.reportsBox), kindMask_, hits_);
 }
 
 bool DynPoiWarnSource::Next(DangerId& id, MapPoint& point) {
