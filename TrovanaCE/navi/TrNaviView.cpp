@@ -230,13 +230,12 @@ bool TrNaviView::BeginUpdate(UpdateLevel) {
 }
 
 // A driver needs neither the signs of other directions nor the names of this street and the next, which the panel tells.
-// Whoever browses the map gets them all. Signs are left out by the map's rotation, which is the car's course only on a map
-// that turns with it.
+// Whoever browses the map gets them all.
 void TrNaviView::LeaveOutForDriver() {
   const bool isFollowing = Params().followCar && !IsUserMove();
-  const bool showsCourse = isFollowing && follower_->IsCourseUp() && Params().navi.position != NaviState::kNone;
-  Places().SetDirectionFilter(showsCourse);
-  if (!isFollowing || !Params().navi.HasFix() || !GetRouteManager()) return Renderer().SuppressNames({}, {});
+  const NaviState& car = Params().navi;
+  Places().SetDriverCourse(isFollowing && car.HasFix() ? std::optional(car.courseDeg) : std::nullopt);
+  if (!isFollowing || !car.HasFix() || !GetRouteManager()) return Renderer().SuppressNames({}, {});
   const jRouteResult& route = GetRouteManager()->GetRouteView();
   Renderer().SuppressNames(route.GetCurrentRoad(), route.GetNextRoad());
 }

@@ -213,15 +213,15 @@ TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   for (const GeoPoint at : {kCapital, kBeside}) {
     ASSERT_EQ(Own(ObjectLayer::kOwnCameras).Add(MakeObject(at, 18058, {{1705, 90}, {1706, 200}})), LayerChange::kSaved);
   }
-  for (const auto& [rotation, shown] : {std::pair(20, 1u), {64, 1u}, {66, 0u}, {336, 1u}, {200, 0u}}) {
-    Look(kCapital, 10001 + rotation, rotation);
+  for (const auto& [course, shown] : {std::pair(20, 1u), {200, 0u}}) {
+    Look(kCapital, 10001 + course);
     EXPECT_EQ(CountShown(ObjectLayer::kOwnSigns), 1u) << "Whoever browses the map sees every sign.";
-    Fix(story, kCapital);
+    for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, kCapital, 30, course);
     story.Do([] {
       View().Params().followCar = true;
       View().Update(kKeptFrame);
     });
-    EXPECT_EQ(CountShown(ObjectLayer::kOwnSigns), shown) << rotation;
+    EXPECT_EQ(CountShown(ObjectLayer::kOwnSigns), shown) << course;
     EXPECT_EQ(CountShown(ObjectLayer::kOwnCameras), 1u);
   }
 

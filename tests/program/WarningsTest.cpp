@@ -4,11 +4,13 @@
 #include <set>
 
 #include "TrUtils/Geo.h"
+#include "View/places/OnlinePoiLayer.h"
 #include "core/Settings.h"
 #include "core/TrApp.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/NaviWarnings.h"
 #include "navi/TrNaviView.h"
+#include "navi/follow/TrAutoScale.h"
 #include "skin/ImageContainer.h"
 #include "skin/TrResources.h"
 #include "support/Navigator.h"
@@ -94,6 +96,42 @@ TEST_F(Warnings, ACameraIsAnnouncedOnceAndShownWithAFallingDistance) {
   EXPECT_TRUE(Ahead().empty());
   EXPECT_EQ(Picture(u"@warn_PICT1"), u"");
   EXPECT_EQ(Spoken(story), Said{"in0500 radar1"});
+}
+
+// As on a ferry, or on a street that is newer than the chart.
+TEST_F(Warnings, ARouteElsewhereSilencesNothing) {
+  story.Do([] {
+    GetApp().SetRouteStart({46.5, -14});
+    GetApp().SetRouteFinish({46.52, -13.98});
+  });
+  PutObjects(story, ObjectLayer::kOwnCameras, {{u"RADAR1", Sea(700), {{kFacing, 180}}}});
+  SailTo(800, 50);
+  ASSERT_TRUE(GetApp().IsRoute());
+  EXPECT_EQ(Spoken(story), Said{"in0500 radar1"});
+}
+
+TEST_F(Warnings, TheMapShowsTheSignsOfTheDriversDirectionHoweverItIsTurned) {
+  constexpr uint16_t kOtherSide = 1707;
+  PutObjects(story, ObjectLayer::kOwnSigns,
+             {{u"SPD050", Sea(400), {{kFacing, 180}}},
+              {u"SPD060", Sea(700), {{kFacing, 0}, {kOtherSide, 180}}},
+              {u"SPD070", Sea(550), {{kFacing, 0}}},
+              {u"SPD080", Sea(850), {{kFacing, 90}}}});
+  for (const bool isCourseUp : {true, false}) {
+    drivenM = 0;
+    story.Do([isCourseUp] {
+      GetApp().SetRotateMap(isCourseUp);
+      GetApp().SetFollowCar(true);
+      View().Follower().SetScaleMode(AutoScale::kNone);
+      View().SetCamera({.scale = 9000}, false);
+    });
+    std::set<ObjectHandle> shown;
+    for (double northM = 50; northM < 900; northM += 50) {
+      SailTo(northM, 40);
+      for (const auto& place : View().Places().Drawn()) shown.insert(place.object.object);
+    }
+    EXPECT_EQ(shown.size(), 2u) << isCourseUp;
+  }
 }
 
 TEST_F(Warnings, SpeedingIsToldOnceAndAgainOnlyAfterSlowingDown) {

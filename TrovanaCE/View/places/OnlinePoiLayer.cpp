@@ -46,12 +46,12 @@ bool Project(const TrDrawParams& params, const TrCamera& camera, MapPoint point,
 }
 
 // A sign's direction is the way that it looks, so it meets the drivers who go the other way. It may have two sides.
-bool FacesAway(const MapObjectSet& signs, ObjectHandle sign, double rotationDeg) {
+bool FacesAway(const MapObjectSet& signs, ObjectHandle sign, double courseDeg) {
   bool hasSide = false;
   for (const uint16_t side : {kSectorDirectionA, kSectorDirectionB}) {
     const int32_t direction = signs.GetObjectNumber(sign, side, kNoSectorDirection);
     if (direction == kNoSectorDirection) continue;
-    if (DegreesApart(direction + 180.0, rotationDeg) < kFacingDeg) return false;
+    if (DegreesApart(direction + 180.0, courseDeg) < kFacingDeg) return false;
     hasSide = true;
   }
   return hasSide;
@@ -84,6 +84,12 @@ void TrOnlinePoiLayer::SetObjects(ObjectLayers* objects) {
   cursor_.reset();
   if (objects) cursor_.emplace(*objects);
   conditions_.reset();
+}
+
+// Small turns don't make the choice anew.
+void TrOnlinePoiLayer::SetDriverCourse(std::optional<double> courseDeg) {
+  const bool isKept = courseDeg && driverCourseDeg_ && DegreesApart(*courseDeg, *driverCourseDeg_) <= kKeptDeg;
+  if (!isKept) driverCourseDeg_ = courseDeg;
 }
 
 void TrOnlinePoiLayer::CommitSelection() { previous_ = std::exchange(highlighted_, std::nullopt); }
@@ -129,7 +135,7 @@ TrOnlinePoiLayer::Conditions TrOnlinePoiLayer::ConditionsOf(const Frame& frame) 
           .iconLevel = frame.device.GetIconLevel(),
           .changes = changes,
           .zones = zones_,
-          .directionFilter = directionFilter_,
+          .driverCourseDeg = driverCourseDeg_,
           .highlighted = highlighted_};
 }
 
@@ -190,8 +196,8 @@ void TrOnlinePoiLayer::CollectObject(const Frame& frame, const MapObjectSet& set
   const bool isSelected = objects_->IsSelected(ref);
   if (object.isHidden && !isSelected) return;
   const bool isSign = IsSign(ref.layer), isCamera = IsCamera(ref.layer);
-  const bool mayHide = isSign && directionFilter_ && ref != highlighted_;
-  if (mayHide && FacesAway(set, ref.object, frame.camera.GetState().rotationDeg)) return;
+  const bool mayHide = isSign && driverCourseDeg_ && ref != highlighted_;
+  if (mayHide && FacesAway(set, ref.object, *driverCourseDeg_)) return;
   if ((isSign && (zones_ & kSignZones)) || (isCamera && (zones_ & kCameraZones))) {
     sectors_.Add(set, ref.object, object.at, object.code, isCamera);
   }

@@ -38,8 +38,8 @@ public:
   enum Zones : int { kCameraZones = 1, kSignZones = 2 };
   int GetZones() const { return zones_; }
   void SetZones(int zones) { zones_ = zones; }
-  // With the filter, which is on at first, only the signs that face the way of the map are shown.
-  void SetDirectionFilter(bool on) { directionFilter_ = on; }
+  // Given a driver's course, signs that face other directions are left out, except the highlighted one.
+  void SetDriverCourse(std::optional<double> courseDeg);
 
   // A point that the user is placing.
   struct PendingMarker {
@@ -117,7 +117,7 @@ private:
     int iconLevel = 0;
     uint32_t changes = 0;  // of the objects and the dictionaries
     int zones = 0;
-    bool directionFilter = false;
+    std::optional<double> driverCourseDeg;
     std::optional<ObjectRef> highlighted;
 
     bool operator==(const Conditions&) const = default;
@@ -151,7 +151,7 @@ private:
   std::optional<ObjectRef> highlighted_;
   std::optional<ObjectRef> previous_;
   int zones_ = 0;
-  bool directionFilter_ = true;
+  std::optional<double> driverCourseDeg_;
   std::optional<PendingMarker> pending_;
 
   // The choice, and what it was made for.
