@@ -21,8 +21,16 @@ struct GreatRoads {
   jRouteManager manager{*program.maps};  // It makes the routers.
   RouteMapSet maps{*program.maps};
   std::shared_ptr<MapRouter> router = maps.GetRouter(maps.FindMapAt(MapProgram::kCapital));
-  const jNdxGraph& graph = *router->Graph();
+  const jNdxGraph& graph = SearchedGraph();
   const auto& Cache() const { return *router->Cache(); }
+
+private:
+  // As it is after a few searches.
+  const jNdxGraph& SearchedGraph() {
+    const jNdxGraph& loaded = *router->Graph();
+    for (int i = 0; i < 3; ++i) router->PrepareSearch();
+    return loaded;
+  }
 };
 
 struct Weight {

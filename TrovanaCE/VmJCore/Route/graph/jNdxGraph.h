@@ -16,6 +16,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "VmJCore/Route/RouteTypes.h"
@@ -105,6 +106,7 @@ public:
   };
   const Places& GetPlaces() const { return places_; }
   void SetPlaces(Places places) { places_ = std::move(places); }
+  Places TakePlaces() { return std::exchange(places_, {}); }
 
   // The link is given by its index in Links(). Call Refresh after the last change.
   void SetBlocked(uint32_t link, bool blocked);

@@ -23,9 +23,10 @@ double StraightLength(std::span<const PlanePoint> line) {
   return std::sqrt(DistanceSquared({double(from.x), double(from.y)}, {double(to.x), double(to.y)}));
 }
 
-// Returns how much less than its straight line an element may count, since lengths and costs are whole numbers.
+// Returns how much less than its straight line an element may count, since lengths and costs are whole numbers: a smoothed
+// time is rounded down up to three times.
 double Shortfall(double straight, double length) {
-  constexpr double kRounding = 4;
+  constexpr double kRounding = 6;
   return std::max(straight + kRounding - std::max(kRounding, length), 0.0);
 }
 
@@ -80,7 +81,8 @@ bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
   if (settings_.routeType != kWalkingRoute) CloseUnwanted(roads.cache);
   roads.graph.Refresh(roads.cache);
 
-  const jNdxGraph& old = roads_.graph;
+  jNdxGraph& old = roads_.graph;
+  roads.graph.SetPlaces(old.TakePlaces());  // a chart's roads don't move
   if (roads.graph.StateCount() != old.StateCount() || roads.graph.LinkCount() != old.LinkCount()) {
     traffic_ = nullptr;
     usualSpeeds_ = nullptr;
@@ -91,32 +93,31 @@ bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
   return true;
 }
 
-bool MapRouter::ReadRoads(Roads& roads) {
+bool MapRouter::ReadRoads(Roads& roads) const {
   const auto cache = source_.OpenStream(ChartText::kRoadCache);
   const auto graph = source_.OpenStream(ChartText::kRoadGraph);
-  if (!cache || !graph || !roads.cache.Load(*cache, source_.Identity()) ||
-      !roads.graph.Load(*graph, source_.Identity(), roads.cache)) {
-    return false;
-  }
-  const jNdxGraph::Places& known = roads_.graph.GetPlaces();
-  if (known.points.size() == roads.graph.ElementCount()) {
-    roads.graph.SetPlaces(known);  // a chart's roads don't move
-  } else {
-    ReadPlaces(roads.graph);
-  }
-  return true;
+  return cache && graph && roads.cache.Load(*cache, source_.Identity()) &&
+         roads.graph.Load(*graph, source_.Identity(), roads.cache);
+}
+
+void MapRouter::PrepareSearch() {
+  constexpr uint32_t kRepaid = 2;
+  if (source_.IsSubRouter() || ++searches_ != kRepaid) return;
+  roads_.graph.SetPlaces(ReadPlaces());
+  Account();
 }
 
 // Where many elements count for less than their straight lines, as in a chart with coarse units, the lines count for less,
 // too.
-void MapRouter::ReadPlaces(jNdxGraph& graph) {
+jNdxGraph::Places MapRouter::ReadPlaces() {
   constexpr std::array<float, 4> kShares = {0.99f, 0.96f, 0.9f, 0.75f};
   constexpr double kMostSlack = 0.01;  // of the sheet's width
+  const jNdxGraph& graph = roads_.graph;
   std::array<double, kShares.size()> slacks{};
   std::vector<PlanePoint> points(graph.ElementCount());
   for (uint32_t element = 1; element < graph.ElementCount(); ++element) {
     const std::span<const PlanePoint> line = source_.ReadPoints(element);
-    if (line.empty()) return;
+    if (line.empty()) return {};
     points[element] = line.front();
     const double straight = StraightLength(line);
     for (size_t i = 0; i < kShares.size(); ++i) slacks[i] += Shortfall(kShares[i] * straight, graph.Length(element));
@@ -124,7 +125,7 @@ void MapRouter::ReadPlaces(jNdxGraph& graph) {
   const MapRect& extent = source_.Sheet()->Info().extent;
   size_t best = 0;
   while (best + 1 < kShares.size() && slacks[best] > kMostSlack * (double(extent.right) - extent.left)) ++best;
-  graph.SetPlaces({std::move(points), kShares[best], static_cast<float>(slacks[best])});
+  return {std::move(points), kShares[best], static_cast<float>(slacks[best])};
 }
 
 bool MapRouter::ReadYards() {

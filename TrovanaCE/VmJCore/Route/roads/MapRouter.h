@@ -39,6 +39,9 @@ public:
   // Null when the chart has no usable roads.
   const jNdxGraph* Graph() { return Load() ? &roads_.graph : nullptr; }
   const jNdxCache* Cache() { return Load() ? &roads_.cache : nullptr; }
+  // Tells that a path is about to be searched. From the second time on the graph knows the places of its elements, which
+  // lead a search to its finish: one search doesn't repay reading them. Requires that Graph() isn't null.
+  void PrepareSearch();
   // Returns the yard network, or null when this router is the one for roads.
   const jNdxYard* Yard() { return Load() ? yard_.get() : nullptr; }
   // How fast cars go in yards, 1 to 20 km/h. A router of roads ignores it.
@@ -86,8 +89,8 @@ private:
 
   bool Load() { return tried_ ? !roads_.graph.IsEmpty() : Reload(); }
   bool Reload(const jRouUpdate* makersUpdate);
-  bool ReadRoads(Roads& roads);
-  void ReadPlaces(jNdxGraph& graph);
+  bool ReadRoads(Roads& roads) const;
+  jNdxGraph::Places ReadPlaces();
   bool ReadYards();
   bool ReadUpdate(std::u16string_view kind, jRouUpdate& update) const;
   void CloseUnwanted(jNdxCache& cache) const;
@@ -101,6 +104,7 @@ private:
   std::unique_ptr<jNdxYard> yard_;
   bool tried_ = false;
   uint32_t yardSpeedKmh_ = 10;
+  uint32_t searches_ = 0;
   uint32_t makersUpdate_ = 0;  // the number of the one that is applied
   std::unique_ptr<jJamLayer> traffic_;
   std::unique_ptr<jJamLayer> usualSpeeds_;

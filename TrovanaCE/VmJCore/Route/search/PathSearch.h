@@ -275,6 +275,7 @@ void PathSearch::Run(const jNdxGraph& graph, Cost cost, Limit limit) {
       for (const RoadLink link : graph.LinksOf(entry.state)) {
         __builtin_prefetch(states + link.Target());
         __builtin_prefetch(&table_[link.Target()]);
+        if (aim_.places) __builtin_prefetch(aim_.places + jNdxGraph::ElementOf(link.Target()));
       }
     }
     for (const auto& [state, left] : cheapest) Leave(graph, cost, state, left);

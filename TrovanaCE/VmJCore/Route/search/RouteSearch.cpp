@@ -17,6 +17,7 @@ const Layer* As(const jJamLayer* layer) {
 // graph.
 auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                     std::span<const jRoadPoint> finishes, auto findBy) {
+  router.PrepareSearch();
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
   const std::vector<uint32_t> bypassed = router.Jams().GetBypassedStates();

@@ -7,6 +7,7 @@
 #include "VmJCore/Route/graph/jNdxYard.h"
 #include "VmJCore/Route/roads/EdgeProjection.h"
 #include "VmJCore/Route/search/RouteSearch.h"
+#include "VmJCore/Route/search/TrafficCost.h"
 #include "charts/Charts.h"
 #include "mapdata/chart/ChartDescriptor.h"
 
@@ -53,6 +54,8 @@ struct EveryChart : CountryRoads, testing::WithParamInterface<Chart> {
   EveryChart() : CountryRoads(GetParam()) {}
   void ExpectGraphAndRoadSheetAreOne();
   void ExpectRoadsHangTogether();
+  template <class Cost>
+  uint64_t CheapestWays(const Cost& cost);
 };
 
 }  // namespace
@@ -76,6 +79,65 @@ void EveryChart::ExpectGraphAndRoadSheetAreOne() {
     const PlanePoint end = EndOf(graph.WayOf(state));
     for (const RoadLink link : graph.LinksOf(state)) EXPECT_EQ(EndOf(-graph.WayOf(link.Target())), end);
   }
+}
+
+// A search that knows where the finish lies looks at fewer roads, and finds ways that cost the same.
+TEST_P(EveryChart, PlacesChangeNoCost) {
+  const jNdxGraph& graph = *router_->Graph();
+  const jNdxCache& cache = *router_->Cache();
+  std::minstd_rand random(1);
+  jJamDense traffic(graph, cache);
+  std::vector<uint32_t> bypassed;
+  for (uint32_t i = 0; i < graph.StateCount() / 4; ++i) {
+    const uint32_t state = static_cast<uint32_t>(2 + random() % (graph.StateCount() - 2));
+    const auto links = graph.LinksOf(state);
+    traffic.SetSpeed(state, {static_cast<uint32_t>(random() % 127), i % 3 || links.empty() ? 0 : links[0].Target()});
+    if (i % 10 == 0) bypassed.push_back(state);
+  }
+  traffic.Finish();
+  const auto cheapest = [&] {
+    const ShortestCost shortest(graph);
+    return std::vector{CheapestWays(FastestCost(graph, cache, true)),
+                       CheapestWays(FastestCost(graph, cache, false)),
+                       CheapestWays(shortest),
+                       CheapestWays(BypassingCost(shortest, bypassed)),
+                       CheapestWays(WalkingCost(graph)),
+                       CheapestWays(TrafficCost(graph, cache, DenseSpeeds(traffic), true)),
+                       CheapestWays(TrafficCost(graph, cache, DenseSpeeds(traffic), true, {.smoothing = 64}))};
+  };
+  ASSERT_TRUE(graph.GetPlaces().points.empty());
+  const std::vector<uint64_t> before = cheapest();
+  for (int search = 0; search < 2; ++search) router_->PrepareSearch();
+  ASSERT_FALSE(graph.GetPlaces().points.empty());
+  EXPECT_EQ(cheapest(), before);
+}
+
+// The sum over ways from the beginning of one road to that of another.
+template <class Cost>
+uint64_t EveryChart::CheapestWays(const Cost& cost) {
+  const jNdxGraph& graph = *router_->Graph();
+  std::minstd_rand random(2);
+  PathSearch search;
+  uint64_t sum = 0;
+  for (int i = 0; i < 8; ++i) {
+    jRoadPoint ends[2];
+    for (jRoadPoint& end : ends) {
+      end = {.element = static_cast<int32_t>(1 + random() % (graph.ElementCount() - 1)),
+             .oneDirection = jRoadPoint::kStrictly,
+             .direction = 1};
+    }
+    std::vector<int32_t> ways = search.Find(graph, cost, {&ends[0], 1}, {&ends[1], 1}).ways;
+    std::ranges::reverse(ways);
+    Cost model = cost;
+    for (size_t way = 0; way + 1 < ways.size(); ++way) {
+      const uint32_t state = graph.StateOf(ways[way]);
+      sum += model.Drive(state, graph.States()[state]);
+      ForEachTurn(graph, model, state, [&](uint32_t target, uint32_t turn) {
+        if (target == graph.StateOf(ways[way + 1])) sum += turn;
+      });
+    }
+  }
+  return sum;
 }
 
 TEST_F(CountryRoads, HaveEverythingThatRoutesCanMeet) {
