@@ -19,7 +19,8 @@ namespace {
 constexpr std::u16string_view kChartFiles = u"*.trmap";
 constexpr unsigned kCoverageDroppedBits = 3;  // 8 units are 7 cm
 
-uint64_t StampOf(const FileRecord& file) { return std::bit_cast<uint64_t>(file.time); }
+// An archive may give all its files one time, so the size counts too.
+uint64_t StampOf(const FileRecord& file) { return std::bit_cast<uint64_t>(file.time) + std::rotl(file.size, 40); }
 
 // False, with a line in the log, when the file is no chart.
 bool OpenChartFile(ChartDescriptor& chart, std::u16string_view path) {
@@ -32,9 +33,14 @@ uint32_t VersionOf(const ChartRecord& chart) {
   return uint32_t{static_cast<uint16_t>(chart.version)} << 16 | static_cast<uint16_t>(chart.subversion);
 }
 
+// Whether they are editions of one map. A chart without an id is no other's.
+bool IsSameMap(const ChartRecord& a, const ChartRecord& b) {
+  return a.mapId == b.mapId && (a.mapId != 0 || platform::FoldCase(a.path) == platform::FoldCase(b.path));
+}
+
 // Whether the first makes the second needless.
 bool Supersedes(const ChartRecord& known, const ChartRecord& chart) {
-  return known.mapId == chart.mapId && VersionOf(known) >= VersionOf(chart);
+  return IsSameMap(known, chart) && VersionOf(known) >= VersionOf(chart);
 }
 
 ChartRecord ReadRecord(std::u16string_view path, const ChartHeader& header) {
@@ -99,7 +105,7 @@ void AtlasBuilder::KeepSwitchedOff(std::span<const ChartRecord> known) {
   for (const ChartRecord& old : known) {
     if (old.Has(ChartRecord::kEnabled)) continue;
     for (Chart& chart : charts_) {
-      if (chart.record.mapId == old.mapId) chart.record.Set(ChartRecord::kEnabled, false);
+      if (IsSameMap(old, chart.record)) chart.record.Set(ChartRecord::kEnabled, false);
     }
   }
 }
@@ -112,7 +118,7 @@ bool AtlasBuilder::AddFile(std::u16string_view path) {
   chart.record = ReadRecord(path, descriptor.Header());
   chart.record.fileStamp = StampOf(file);
 
-  const auto sameMap = [&chart](const Chart& known) { return known.record.mapId == chart.record.mapId; };
+  const auto sameMap = [&chart](const Chart& known) { return IsSameMap(known.record, chart.record); };
   const auto known = std::find_if(charts_.begin(), charts_.end(), sameMap);
   if (known != charts_.end() && Supersedes(known->record, chart.record)) return false;
 

@@ -24,9 +24,7 @@ TEST(Atlas, IsWrittenAtTheFirstStartAndReusedWithoutOpeningAChart) {
 
   // Files that can't be opened but look as before: nobody notices.
   for (const char* name : {"town.trmap", "coast.TRMAP"}) {
-    const auto time = std::filesystem::last_write_time(folder.Path(name));
-    std::ofstream(folder.Path(name), std::ios::binary) << "no chart";
-    std::filesystem::last_write_time(folder.Path(name), time);
+    folder.Exchange(name, Bytes(std::filesystem::file_size(folder.Path(name))));
   }
   const Start second;
   EXPECT_FALSE(second.rescanned);
@@ -50,6 +48,14 @@ TEST(Atlas, IsRebuiltWhenTheChartsChange) {
     Titles titles;
   } cases[] = {
       {"touched", [](MapFolder& folder) { folder.Write("town.trmap", kTown); }, true, {u"Город"}},
+      {"exchanged for another with the same file time",
+       [](MapFolder& folder) {
+         ChartSketch other = kTown;
+         other.title = "Another town";
+         folder.Exchange("town.trmap", BuildChart(other));
+       },
+       true,
+       {u"Another town"}},
       {"removed", [](MapFolder& folder) { std::filesystem::remove(folder.Path("town.trmap")); }, true, {}},
       {"another", [](MapFolder& folder) { folder.Write("coast.trmap", kCoast); }, true, {u"Город", u"Coast"}},
       {"newer version",
@@ -75,6 +81,31 @@ TEST(Atlas, IsRebuiltWhenTheChartsChange) {
     EXPECT_EQ(next.rescanned, test.rescanned);
     EXPECT_EQ(TitlesOf(next.maps), test.titles);
     EXPECT_EQ(Start().rescanned, test.titles.empty());
+  }
+}
+
+TEST(Atlas, ChartsStaySwitchedOffWhenOthersComeAndInNewerEditions) {
+  MapFolder folder;
+  ChartSketch nameless = {.box = {40, 50, 41, 51}, .mapId = 0, .title = "Isle"};
+  folder.Write("isle.trmap", nameless);
+  nameless.title = "Reef";
+  folder.Write("reef.trmap", nameless);
+  folder.Write("town.trmap", kTown);
+  {
+    Start first;
+    ASSERT_EQ(TitlesOf(first.maps), (Titles{u"Isle", u"Reef", u"Город"})) << "without an id each is a map of its own";
+    for (const int chart : {1, 2}) first.maps.SetChartEnabled(chart, false);
+    ASSERT_TRUE(first.maps.WriteAtlas());
+  }
+  ChartSketch newer = kTown;
+  newer.version = 2;
+  newer.title = "New town";
+  folder.Write("new.trmap", newer);
+  folder.Write("coast.trmap", kCoast);
+  const Start next;
+  ASSERT_EQ(TitlesOf(next.maps), (Titles{u"Isle", u"Reef", u"New town", u"Coast"}));
+  for (int chart = 0; chart < 4; ++chart) {
+    EXPECT_EQ(next.maps.GetChart(chart)->Has(ChartRecord::kEnabled), chart == 0 || chart == 3) << chart;
   }
 }
 

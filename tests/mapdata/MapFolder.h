@@ -128,6 +128,12 @@ public:
     std::filesystem::last_write_time(Path(name), std::filesystem::file_time_type(std::chrono::seconds(++seconds_)));
   }
   void Write(const std::string& name, const ChartSketch& sketch) { Write(name, BuildChart(sketch)); }
+  // Writes a file that has the time of the old one.
+  void Exchange(const std::string& name, const Bytes& bytes) {
+    const auto time = std::filesystem::last_write_time(Path(name));
+    Write(name, bytes);
+    std::filesystem::last_write_time(Path(name), time);
+  }
 
   std::string Log() const {
     std::ifstream file(device_.Root() + "/Navi/Log/errors.txt");
