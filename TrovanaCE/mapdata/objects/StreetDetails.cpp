@@ -10,8 +10,8 @@ namespace {
 
 // What a street with all the houses and crossings that can be counted takes, and more.
 constexpr uint32_t kLargestStreet = 4 << 20;
-// No street has so many houses. What ranges of a damaged one would add isn't spelled out.
-constexpr int64_t kMostHouses = 20000;
+// No street has more houses. What a damaged one has beyond isn't read, and a range of more isn't spelled out.
+constexpr size_t kMostHouses = 8192;
 
 struct HouseRange {
   int32_t first = 0;
@@ -24,7 +24,7 @@ bool ParseRange(std::u16string_view number, HouseRange& range) {
   if (arrow == number.npos) return false;
   range = {WcsToInt(number.substr(0, arrow)), WcsToInt(number.substr(arrow + 2))};
   return range.first >= 0 && range.last >= 0 && range.first != range.last &&
-         std::abs(int64_t{range.last} - range.first) <= kMostHouses;
+         std::abs(int64_t{range.last} - range.first) <= int64_t{2 * kMostHouses};
 }
 
 // The last house is the entry behind the range, and is left to it.
@@ -33,7 +33,7 @@ void AppendRange(const HouseRange& range, MapPoint from, MapPoint to, std::vecto
   const auto between = [length](int32_t a, int32_t b, int32_t i) {
     return static_cast<int32_t>(a + (int64_t{b} - a) * i / length);
   };
-  for (int32_t i = 0; i < length; i += 2) {
+  for (int32_t i = 0; i < length && houses.size() + 1 < kMostHouses; i += 2) {
     const MapPoint at = {between(from.x, to.x, i), between(from.y, to.y, i)};
     houses.push_back({UIntToWcs(static_cast<uint32_t>(range.first + way * i)), at});
   }
@@ -65,7 +65,7 @@ std::vector<HouseNumber> MapObjectSet::GetHouseNumbers(ObjectHandle street) cons
   const auto block = LoadBytes<StreetBlock>(bytes);
   bytes = bytes.subspan(std::min(bytes.size(), sizeof block + block.crossings * sizeof(StreetCrossing)));
 
-  for (uint32_t i = 0; i < block.houses && std::ssize(houses) < kMostHouses && bytes.size() > sizeof(MapPoint); ++i) {
+  for (uint32_t i = 0; i < block.houses && houses.size() < kMostHouses && bytes.size() > sizeof(MapPoint); ++i) {
     const auto text = bytes.subspan(sizeof(MapPoint));
     const auto end = std::ranges::find(text, 0);
     if (end == text.end()) break;

@@ -80,6 +80,18 @@ TEST(ObjectSet, HouseNumbersAreSpelledOut) {
   EXPECT_EQ(houses[4].at, (MapPoint{400, -800}));
 }
 
+// A range is a few bytes in the file, whatever it spells out.
+TEST(ObjectSet, ADamagedStreetHasNoMillionsOfHouses) {
+  constexpr size_t kMost = 8192;
+  ObjectSetWriter writer(ObjectSetKind::kStreets);
+  const ObjectHandle street = writer.AddNamed({0, 0}, u"Long Road");
+  std::vector<HouseNumber> houses;
+  for (int i = 0; i < 100; ++i) houses.push_back({i % 2 ? u"16001->1" : u"1->16001", {i, i}});
+  houses.push_back({u"1", {9, 9}});
+  writer.SetStreet(street, {0, 0, 9, 9}, {}, houses);
+  EXPECT_EQ(OpenSet(writer).GetHouseNumbers(street).size(), kMost);
+}
+
 TEST(ObjectSet, AttributesComeBack) {
   const ObjectText everything = {18101,
                                  {{200, u"(Café) №5"},

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr size_t kMaxHouses = 8192;
-
 std::u16string PathTitle(std::u16string_view parent, std::u16string_view key) {
   return GetSkinResources().FormatPathTitle(parent, key);
 }
@@ -106,9 +104,7 @@ ListExit AddrItemListDlg::Fill() {
   if (!streets) return ReportNoLayer();
   const auto street = static_cast<ObjectHandle>(address_.StreetNdx);
   if (items_ == Items::kHouses) {
-    for (HouseNumber& house : streets->GetHouseNumbers(street)) {
-      if (points_.size() < kMaxHouses) AddPoint(std::move(house.number), house.at);
-    }
+    for (HouseNumber& house : streets->GetHouseNumbers(street)) AddPoint(std::move(house.number), house.at);
   } else {
     for (const Crossing& crossing : streets->GetCrossings(street)) {
       MapPoint middle;
