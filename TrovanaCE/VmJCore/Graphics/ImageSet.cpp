@@ -11,7 +11,7 @@
 namespace {
 
 constexpr std::string_view kCommonFolder = "Textures/";
-constexpr double kNightMask = 0.63;  // This dims images enough for the eyes while signs can still be read.
+constexpr double kNightMask = 0.3;
 
 constexpr struct {
   double scaleBelow;

@@ -91,7 +91,7 @@ TEST_F(ImageSetTest, NumbersHoldUntilTheFolderChanges) {
 
 TEST_F(ImageSetTest, ImagesShareTheMaskOfTheirNumber) {
   int32_t id;
-  for (const auto& [palette, alpha] : {std::pair(kDayPalette, 100), std::pair(kNightPalette, 63)}) {
+  for (const auto& [palette, alpha] : {std::pair(kDayPalette, 100), std::pair(kNightPalette, 30)}) {
     images_.ChooseIconFolder(&pack_, palette, 13, 0);
     EXPECT_EQ(images_.Load(u"first_12.bmp", id)->AlphaAt(0, 0), alpha);
     EXPECT_EQ(images_.Load(u"secnd_12.bmp", id)->AlphaAt(1, 0), alpha);
