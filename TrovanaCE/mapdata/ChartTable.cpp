@@ -1,9 +1,11 @@
 #include "mapdata/ChartTable.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "geo/earth/PlaneTransform.h"
 #include "geo/lines/PackedPoints.h"
+#include "mapdata/ViewBoxes.h"
 #include "platform/Text.h"
 
 bool ChartRecord::HasInRect(MapPoint point) const {
@@ -65,6 +67,15 @@ int ChartTable::FindChartForPoints(std::span<const GeoPoint> points, std::option
 bool ChartTable::IsPointInChart(int chart, GeoPoint point) const {
   const ChartRecord* record = GetChart(chart);
   return record && record->Contains(GeoToMap(point));
+}
+
+std::vector<int> ChartTable::FindChartsAround(GeoPoint centre, double radiusM) const {
+  const ViewBoxes boxes(RegionAround(GeoToMap(centre), radiusM, std::cos(centre.lat * kRadPerDeg)));
+  std::vector<int> found;
+  for (int chart = 0; chart < GetChartCount(); ++chart) {
+    if (charts_[chart].IsUsable() && boxes.Touch(charts_[chart].rect)) found.push_back(chart);
+  }
+  return found;
 }
 
 int ChartTable::FindNextTopChart(int after) const {

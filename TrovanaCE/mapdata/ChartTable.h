@@ -87,6 +87,8 @@ public:
   // The chart that holds most of the points, and the anchor when there is one.
   int FindChartForPoints(std::span<const GeoPoint> points, std::optional<GeoPoint> anchor = {}) const;
   bool IsPointInChart(int chart, GeoPoint point) const;
+  // The charts whose boxes the circle's box touches.
+  std::vector<int> FindChartsAround(GeoPoint centre, double radiusM) const;
 
   // These walk the countries and their charts in list order. Each call returns the next chart, or -1 at the end.
   int FindNextTopChart(int after = -1) const;

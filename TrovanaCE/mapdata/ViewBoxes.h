@@ -5,8 +5,17 @@
 #include <array>
 #include <cstdint>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/MapTypes.h"
 #include "geo/camera/TrCamera.h"
+
+// A box of twice the radius, which may run past the date line.
+inline MapRegion RegionAround(MapPoint centre, double radiusM, double cosLat) {
+  const MapRect box = MapBoxAround(centre, radiusM, cosLat);  // cut at the date line
+  const int64_t halfWidth = std::max(int64_t{box.right} - centre.x, int64_t{centre.x} - box.left);
+  const int64_t left = centre.x - halfWidth + (centre.x - halfWidth < INT32_MIN ? int64_t{1} << 32 : 0);
+  return {left, box.top, left + 2 * halfWidth, box.bottom};
+}
 
 class ViewBoxes {
 public:

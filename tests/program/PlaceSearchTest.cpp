@@ -1,6 +1,8 @@
 // Finding places, bookmarks and recent places, and what can be done with what was found.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "TrFind/Search/lists/HierarchyListDlg.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 #include "TrUtils/Geo.h"
@@ -137,6 +139,45 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   EXPECT_TRUE(CloseScreens(story));
 }
 
+// The finish lies a little outside the chart of some place: in the next chart, or where there is only the country's.
+TEST(PlaceSearch, ABorderHidesNothing) {
+  constexpr double kRadiusM = 1000, kAwayM = 900;
+  Story story;
+  const MapsDocument& maps = *GetApp().GetMapsDocument();
+  struct Place {
+    int chart;
+    GeoPoint at;
+  };
+  std::vector<Place> places;
+  for (int chart = 0; chart < maps.GetChartCount(); ++chart) {
+    const auto set = OpenChartLayer(maps.GetChart(chart)->path, ChartText::kPoi);
+    for (uint32_t cell = 0; set && cell < set->Grid().CellCount(); ++cell) {
+      set->ForEachInCell(cell, [&](ObjectHandle, const ObjectRecord& place) {
+        places.push_back({chart, MapToGeo(place.at)});
+      });
+    }
+  }
+  std::set<std::pair<int, int>> borders;
+  for (const Place& place : places) {
+    for (const double bearing : {0, 90, 180, 270}) {
+      const GeoPoint finish = OffsetPoint(place.at, kAwayM, bearing);
+      const int chart = maps.FindChartAt(finish);
+      if (chart == place.chart || !borders.emplace(place.chart, chart).second) continue;
+      const auto isNear = [&](const Place& other) { return GeoDistanceM(other.at, finish) <= kRadiusM; };
+      story.Do([&] { GetApp().SetRouteFinish(finish); });
+      LookAt(story, u"@search_where_finish");
+      TapOn(story, u"search_poi");
+      EXPECT_EQ(CountHits(), std::ranges::count_if(places, isNear)) << place.chart << " from " << chart;
+      CloseScreens(story);
+      LookAt(story, u"@search_where_finish");
+      TapOn(story, u"search_poi_cat");
+      EXPECT_EQ(ScreenName(), u"SearchPOI_catDlg");
+      CloseScreens(story);
+    }
+  }
+  EXPECT_GE(borders.size(), 3u);
+}
+
 TEST(PlaceSearch, AlongTheRouteThroughTwoCharts) {
   Story story;
   story.Do([] {
@@ -161,6 +202,48 @@ TEST(PlaceSearch, AlongTheRouteThroughTwoCharts) {
   EXPECT_LT(FinishDistanceM(via), 3000);
   EXPECT_GT(DistanceM(last), GeoDistanceM(kCapital, via) - 1000);
   EXPECT_LT(DistanceM(last), 2 * GeoDistanceM(kCapital, via));
+}
+
+// A long route runs on the roads of the country's chart, which has no places.
+TEST(PlaceSearch, AlongALongRouteAllRegionsCount) {
+  Story story;
+  const auto lookAlong = [&](GeoPoint start, GeoPoint finish) {
+    CloseScreens(story);
+    story.Do([=] {
+      GetApp().DeleteRoute();
+      if (start.IsSet()) GetApp().SetRouteStart(start);
+      GetApp().SetRouteFinish(finish);
+    });
+    story.WaitUntil([] { return GetApp().IsRoute(); }, 3000);
+    LookAt(story, u"@search_where_route");
+  };
+  lookAlong({46.370, -12.734}, {46.3, -14.2});
+  TapOn(story, u"search_poi");
+  EXPECT_FALSE(ListRows().empty()) << "in a region that the route only passes through";
+
+  lookAlong({46.6, -13.5}, kCapital);
+  TapOn(story, u"search_poi_cat");
+  EXPECT_EQ(ScreenName(), u"SearchPOI_catDlg") << "for a route that begins outside the detailed charts";
+
+  lookAlong({}, {46.4064, -13.63385});
+  ASSERT_FALSE(GetApp().IsRoute());
+  for (const auto* button : {u"search_poi", u"search_poi_cat"}) {
+    TapOn(story, button);
+    EXPECT_TRUE(ScreenShows(u"@say_no_objects_found")) << "without a route nothing lies along it";
+    TapOn(story, u"OK");
+  }
+}
+
+TEST(PlaceSearch, AnAddressToLookAroundLeavesTheRouteAlone) {
+  constexpr ScreenPoint kArrowOfFirstRow = {770, 100};
+  Story story;
+  LookAt(story, u"@search_where_addr");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_town");
+  Type(story, u"Kamengrad");
+  story.Tap(kArrowOfFirstRow);
+  EXPECT_EQ(ScreenName(), u"SearchPOIPage");
+  EXPECT_FALSE(GetApp().HasRoutePoints());
 }
 
 TEST(PlaceSearch, AKindShowsOnTheMapOrIsReportedMissing) {

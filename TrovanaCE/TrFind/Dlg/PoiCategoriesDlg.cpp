@@ -34,9 +34,9 @@ PoiCategoriesDlg::PoiCategoriesDlg(TrDialog* owner, Mode mode, TrDictionary& dic
   SetActionHandler(std::u16string(u"set_changed_").append(kAllKey), [this] { OnAllChanged(); });
 }
 
-bool PoiCategoriesDlg::BuildItems(const MapObjectSet& places) {
+bool PoiCategoriesDlg::BuildItems(std::span<const uint16_t> codes) {
   dictionary_.ClearShown();
-  dictionary_.SetObjectsVisible(places.GetTypeCodes());
+  dictionary_.SetObjectsVisible(codes);
   const bool onlyPresent = mode_ != Mode::kEdit;
   int32_t category = dictionary_.FirstCategory(dictionary_.Top(), onlyPresent);
   if (category == TrDictionary::kNone) return false;
@@ -71,12 +71,10 @@ void PoiCategoriesDlg::AddCategory(int32_t category) {
 
 PoiCategoriesDlg::Choice PoiCategoriesDlg::AllPlaces() { return {.name = u"ALLOBJ", .title = Localize(kAllTitle)}; }
 
-std::optional<PoiCategoriesDlg::Choice> PoiCategoriesDlg::Choose(TrDialog* owner, Mode mode,
-                                                                 const MapObjectSet& places) {
-  TrDictionary* dictionary = GetSetDictionary(places);
-  if (!dictionary) return {};
-  PoiCategoriesDlg dialog(owner, mode, *dictionary);
-  if (!dialog.BuildItems(places)) return {};
+std::optional<PoiCategoriesDlg::Choice> PoiCategoriesDlg::Choose(TrDialog* owner, Mode mode, TrDictionary& dictionary,
+                                                                 std::span<const uint16_t> codes) {
+  PoiCategoriesDlg dialog(owner, mode, dictionary);
+  if (!dialog.BuildItems(codes)) return {};
   dialog.DoModal();
   return dialog.GetChoice();
 }
@@ -110,7 +108,7 @@ bool PoiCategoriesDlg::Show(TrDialog* owner, std::u16string* next) {
   if (!dictionary) return true;
 
   PoiCategoriesDlg dialog(owner, Mode::kLayers, *dictionary);
-  if (!dialog.BuildItems(*places)) return true;
+  if (!dialog.BuildItems(places->GetTypeCodes())) return true;
   dialog.DoModal();
   dialog.ApplyLayers();
   app.RedrawMap(true);

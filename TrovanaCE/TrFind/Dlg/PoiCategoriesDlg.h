@@ -3,18 +3,18 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "controls/dialogs/TrMenuDialog.h"
 
-class MapObjectSet;
 class TrDictionary;
 
 class PoiCategoriesDlg final : public TrMenuDialog {
 public:
   enum class Mode {
-    kSearch,  // It lists what the set has objects of, and "all".
+    kSearch,  // It lists what there are objects of, and "all".
     kEdit,    // It lists everything that the dictionary knows.
-    kLayers,  // It lists what the set has objects of, with check marks.
+    kLayers,  // It lists what there are objects of, with check marks.
   };
   struct Choice {
     int32_t node = -1;  // It is a category or class of the dictionary, or -1 for all.
@@ -23,8 +23,10 @@ public:
     bool showAll = false;  // The places are to be shown on the map instead of in a list.
   };
 
-  // Returns nothing when the user goes back, or there is nothing to choose from.
-  static std::optional<Choice> Choose(TrDialog* owner, Mode mode, const MapObjectSet& places);
+  // The codes are those of the classes that there are objects of. Returns nothing when the user goes back, or there is
+  // nothing to choose from.
+  static std::optional<Choice> Choose(TrDialog* owner, Mode mode, TrDictionary& dictionary,
+                                      std::span<const uint16_t> codes);
   // Lets the user switch the layers of the chart at the map's centre. The marks take effect however the user leaves.
   // The result and `next` mean the same as for any command of the application.
   static bool Show(TrDialog* owner, std::u16string* next);
@@ -34,7 +36,7 @@ public:
 private:
   PoiCategoriesDlg(TrDialog* owner, Mode mode, TrDictionary& dictionary);
 
-  bool BuildItems(const MapObjectSet& places);
+  bool BuildItems(std::span<const uint16_t> codes);
   void AddCategory(int32_t category);
   std::optional<Choice> GetChoice() const;
   void OnAllChanged();

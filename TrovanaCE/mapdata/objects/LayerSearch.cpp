@@ -49,14 +49,6 @@ struct Cells {
   bool operator==(const Cells&) const = default;
 };
 
-// A box of twice the radius, which may run past the date line.
-MapRegion RegionAround(MapPoint centre, double radiusKm, double cosLat) {
-  const MapRect box = MapBoxAround(centre, radiusKm * 1000, cosLat);  // cut at the date line
-  const int64_t halfWidth = std::max(int64_t{box.right} - centre.x, int64_t{centre.x} - box.left);
-  const int64_t left = centre.x - halfWidth + (centre.x - halfWidth < INT32_MIN ? int64_t{1} << 32 : 0);
-  return {left, box.top, left + 2 * halfWidth, box.bottom};
-}
-
 // How far everything was seen.
 double ReachKm(const ObjectGrid& grid, const Cells& seen, const Cells& all, MapPoint from, double cosLat) {
   constexpr double kRounding = 4;
@@ -159,7 +151,7 @@ void ObjectSearch::FindAround(std::u16string_view capitals, size_t pageSize) {
     const double distanceKm = isNear ? DistanceKm(record.at) : 0;
     if (distanceKm <= radiusKm_) Consider(object, record, capitals, distanceKm);
   };
-  const ViewBoxes boxes(isNear ? RegionAround(middle, radiusKm_, cosLat_)
+  const ViewBoxes boxes(isNear ? RegionAround(middle, radiusKm_ * 1000, cosLat_)
                                : MapRegion{area.left, area.top, area.right, area.bottom});
   if (boxes.size() > 1) {
     // Two ends of the grid. Few live there, so all are looked at.

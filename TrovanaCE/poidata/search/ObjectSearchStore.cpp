@@ -1,7 +1,10 @@
 #include "poidata/search/ObjectSearchStore.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <set>
+#include <tuple>
 
 #include "geo/earth/PlaneTransform.h"
 #include "poidata/search/SearchState.h"
@@ -32,6 +35,11 @@ void ObjectSearchStore::SetObjectSet(std::shared_ptr<const MapObjectSet> set, in
   if (set) sources_.push_back({set, chart, ObjectSearch(*set)});
 }
 
+void ObjectSearchStore::SetObjectSets(std::span<const ChartObjects> charts) {
+  *this = {};
+  for (const auto& [set, chart] : charts) sources_.push_back({set, chart, ObjectSearch(*set)});
+}
+
 void ObjectSearchStore::SetRouteObjects(std::vector<RouteObjects> charts) {
   *this = {};
   isByDistance_ = true;
@@ -39,6 +47,15 @@ void ObjectSearchStore::SetRouteObjects(std::vector<RouteObjects> charts) {
     sources_.push_back({found.set, found.chart, ObjectSearch(*found.set)});
     sources_.back().search.SetDistances(std::move(found.objects));
   }
+}
+
+std::vector<uint16_t> ObjectSearchStore::GetTypeCodes() const {
+  std::set<uint16_t> codes;
+  for (const Source& source : sources_) {
+    const std::span<const uint16_t> own = source.set->GetTypeCodes();
+    codes.insert(own.begin(), own.end());
+  }
+  return {codes.begin(), codes.end()};
 }
 
 void ObjectSearchStore::SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames) {
@@ -84,8 +101,8 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
 bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
   const std::span<const FoundObject> results = source.search.Begin(spelling);
   for (const FoundObject& found : results) {
-    hits_.push_back({source.set, source.chart, found.object, MapToGeo(found.at), found.category, found.distanceKm,
-                     std::u16string(found.text.substr(found.prefixLength)),
+    hits_.push_back({source.set, source.chart, found.object, found.code, MapToGeo(found.at), found.category,
+                     found.distanceKm, std::u16string(found.text.substr(found.prefixLength)),
                      found.prefixLength == 0 ? static_cast<int>(found.wordAt) : -1});
   }
   hasMore_ = hasMore_ || source.search.HasMore();
@@ -96,10 +113,22 @@ bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
   return !results.empty();
 }
 
+// Charts may share the places along their border. Each is left to the first chart that has it.
+void ObjectSearchStore::RemoveTwins() {
+  constexpr double kUnitsPerDegree = 1e4;  // 11 metres
+  std::map<std::tuple<uint16_t, std::u16string, long, long>, const MapObjectSet*> owners;
+  std::erase_if(hits_, [&owners](const SearchHit& hit) {
+    const auto rounded = [](double degrees) { return std::lround(degrees * kUnitsPerDegree); };
+    const auto key = std::tuple(hit.code, hit.name, rounded(hit.point.lat), rounded(hit.point.lon));
+    return owners.try_emplace(key, hit.set.get()).first->second != hit.set.get();
+  });
+}
+
 // Makes one page of the hits of several searches.
 void ObjectSearchStore::Merge() {
   std::set<std::pair<const MapObjectSet*, ObjectHandle>> seen;
   std::erase_if(hits_, [&seen](const SearchHit& hit) { return !seen.emplace(hit.set.get(), hit.object).second; });
+  if (sources_.size() > 1) RemoveTwins();
   if (isByDistance_) std::ranges::stable_sort(hits_, {}, &SearchHit::distanceKm);
   const auto limit = static_cast<size_t>(GetResultLimit());
   hasMore_ = hasMore_ || hits_.size() > limit;

@@ -1,4 +1,4 @@
-// The search behind a list of towns, streets or places: in one object set, or in those of all charts along a route.
+// The search behind a list of towns, streets or places: in one object set, or in those of several charts.
 //
 //   ObjectSearchStore store;
 //   store.SetObjectSet(set, chart);
@@ -17,10 +17,17 @@
 #include "VmJCore/Route/result/RouteObjectSearch.h"
 #include "mapdata/objects/ObjectSearch.h"
 
+// An object set, and the chart that it belongs to.
+struct ChartObjects {
+  std::shared_ptr<const MapObjectSet> set;
+  int chart = -1;  // It is -1 for the user's own layers.
+};
+
 struct SearchHit {
   std::shared_ptr<const MapObjectSet> set;
   int chart = -1;  // It is -1 for the user's own layers.
   ObjectHandle object = kNoObject;
+  uint16_t code = 0;  // This is a place's class.
   GeoPoint point;
   int category = -1;       // This is a town's region or a street's town.
   double distanceKm = -1;  // It is negative when unknown.
@@ -32,10 +39,14 @@ class ObjectSearchStore {
 public:
   // Null leaves nothing to search.
   void SetObjectSet(std::shared_ptr<const MapObjectSet> set, int chart = -1);
+  // A place that several of the charts have is found once.
+  void SetObjectSets(std::span<const ChartObjects> charts);
   // Only these objects are found, in their order along the route.
   void SetRouteObjects(std::vector<RouteObjects> charts);
   // Returns the first set, or null when there is none.
   const MapObjectSet* GetObjectSet() const { return sources_.empty() ? nullptr : sources_[0].set.get(); }
+  // The classes that the sets have objects of, sorted.
+  std::vector<uint16_t> GetTypeCodes() const;
 
   // These pass the settings of the same names on to ObjectSearch.
   void SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames = nullptr);
@@ -60,6 +71,7 @@ private:
   };
 
   bool Search(Source& source, std::u16string_view spelling);
+  void RemoveTwins();
   void Merge();
 
   std::vector<Source> sources_;

@@ -191,7 +191,9 @@ void EditPOIDlg::EditSetting(SettingsNode& item) {
 // A whole category stands for its first class.
 void EditPOIDlg::ChooseCategory() {
   const std::shared_ptr<const MapObjectSet> set = layer_.GetSet();
-  const auto choice = PoiCategoriesDlg::Choose(this, PoiCategoriesDlg::Mode::kEdit, *set);
+  TrDictionary* dictionary = GetSetDictionary(*set);
+  if (!dictionary) return;
+  const auto choice = PoiCategoriesDlg::Choose(this, PoiCategoriesDlg::Mode::kEdit, *dictionary, set->GetTypeCodes());
   if (!choice) return;
   const int32_t first = dictionary_.FirstObj(choice->node);
   const uint16_t code = dictionary_.GetCode(first != TrDictionary::kNone ? first : choice->node);

@@ -2,11 +2,30 @@
 
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
+#include "mapdata/objects/ObjectLayers.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
 #include "style/TrDictionary.h"
 
 namespace {
+
+// A circle may touch several charts, and none of them has to have its centre.
+std::vector<ChartObjects> OpenSets(const PoiQuery& query) {
+  if (query.set) return {{query.set}};
+  const PointInfoState& area = query.area;
+  const CoreContext& context = GetCoreContext();
+  std::vector<ChartObjects> sets;
+  if (area.radiusM <= 0 || !area.point.IsSet()) {
+    sets = {{OpenChartLayer(area.name, ChartText::kPoi), GetApp().FindChartByName(area.name)}};
+  } else if (context.maps && context.objects) {
+    for (const int chart : context.maps->FindChartsAround(area.point, area.radiusM)) {
+      sets.push_back({context.objects->OpenSet(chart, ChartText::kPoi), chart});
+    }
+  }
+  std::erase_if(sets, [](const ChartObjects& objects) { return !objects.set; });
+  return sets;
+}
 
 void ChooseClasses(const PointInfoState& area, TrDictionary& dictionary, ObjectSearchStore& store) {
   const bool isAll = !(area.kind & PointInfoState::kCategoryArea) || area.index == -1;
@@ -40,9 +59,8 @@ bool PreparePoiSearch(const PoiQuery& query, ObjectSearchStore& store) {
   if (query.alongRoute) {
     store.SetRouteObjects(*query.alongRoute);
   } else {
-    const std::shared_ptr<const MapObjectSet> set = query.set ? query.set : OpenChartLayer(area.name, ChartText::kPoi);
-    if (!set) return false;
-    store.SetObjectSet(set, query.set ? -1 : GetApp().FindChartByName(area.name));
+    store.SetObjectSets(OpenSets(query));
+    if (!store.GetObjectSet()) return false;
     // A whole chart has no centre to measure from.
     const bool isWholeChart = area.radiusM <= 0 && (area.kind & PointInfoState::kCategoryArea);
     if (!isWholeChart && area.point.IsSet()) store.SetSearchArea(area.point, std::max(area.radiusM, 0) / 1000.0);

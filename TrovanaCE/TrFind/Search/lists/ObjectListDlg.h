@@ -23,15 +23,16 @@ private:
 
 // The area and the kind of places to search for.
 struct PoiQuery {
-  // The point, the radius and the category of the search; its name is the chart's file.
+  // The point, the radius and the category of the search. All charts within the radius are searched; without one, the
+  // whole chart whose file is the area's name.
   PointInfoState area;
-  // When it is set, it is searched instead of the chart. The user's bookmarks are searched this way.
+  // When it is set, it is searched instead of charts. The user's bookmarks are searched this way.
   std::shared_ptr<const MapObjectSet> set = {};
-  // When it is set, these objects are searched instead of the chart, even if there are none.
+  // When it is set, these objects are searched instead of charts, even if there are none.
   std::optional<std::vector<RouteObjects>> alongRoute = {};
 };
 
-// Sets the store up for the query. False when the chart's places can't be read.
+// Sets the store up for the query. False when no chart there has places that can be read.
 bool PreparePoiSearch(const PoiQuery& query, ObjectSearchStore& store);
 
 // The places that a query finds. When they are sorted by distance or by use, the list opens without the keyboard.

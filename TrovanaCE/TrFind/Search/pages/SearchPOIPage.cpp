@@ -40,12 +40,6 @@ void TakeChartAtPoint(PlaceInfo& search) {
   if (maps && search.point.IsSet()) TakeChart(search, GetChart(maps->FindChartAt(search.point)));
 }
 
-// Opens the places whose kinds the user chooses from. A route may begin where the chart has none.
-std::shared_ptr<const MapObjectSet> OpenPlaces(const PlaceInfo& search) {
-  const auto along = search.bSearchByRoute != 0 ? FindPlacesAlongRoute(false) : std::nullopt;
-  return along && !along->empty() ? along->front().set : OpenChartLayer(GetSearchedChart(search), ChartText::kPoi);
-}
-
 // A place is identified by its offset in its chart's file, so another version of the chart has another place there.
 bool HasObjectAtPoint(const MapObjectSet& set, const PlaceInfo& search) {
   MapPoint at;
@@ -194,15 +188,24 @@ void SearchPOIPage::ChooseCategory() {
   ReturnToArea();
   for (bool isOver = false; !isOver;) {
     state_.res = state_.bSearchByWhere ? kNearPoint : kArea;
-    const std::shared_ptr<const MapObjectSet> places = OpenPlaces(state_);
-    if (!places) GetApp().ShowMessage(u"@ERR_incorrect_chart4search");
-    const auto category =
-        places ? PoiCategoriesDlg::Choose(this, PoiCategoriesDlg::Mode::kSearch, *places) : std::nullopt;
+    const std::optional<PoiCategoriesDlg::Choice> category = AskCategory();
     if (!category) break;
     TakeCategory(*category);
     isOver = category->showAll ? ShowCategoryOnMap() : ShowPoiList();
   }
   UpdateItems();
+}
+
+// Offers the kinds of places that the charts of the area have.
+std::optional<PoiCategoriesDlg::Choice> SearchPOIPage::AskCategory() {
+  ObjectSearchStore store;
+  const bool isReadable = PreparePoiSearch(MakeQuery(), store);
+  TrDictionary* dictionary = store.GetObjectSet() ? GetSetDictionary(*store.GetObjectSet()) : nullptr;
+  if (dictionary) {
+    return PoiCategoriesDlg::Choose(this, PoiCategoriesDlg::Mode::kSearch, *dictionary, store.GetTypeCodes());
+  }
+  GetApp().ShowMessage(isReadable ? u"@say_no_objects_found" : u"@ERR_incorrect_chart4search");
+  return {};
 }
 
 void SearchPOIPage::TakeCategory(const PoiCategoriesDlg::Choice& category) {

@@ -28,6 +28,7 @@ private:
   void TakeWhere(SearchWhere where);
   void ChooseChart();
   void ChooseCategory();
+  std::optional<PoiCategoriesDlg::Choice> AskCategory();
   void TakeCategory(const PoiCategoriesDlg::Choice& category);
   bool ShowPoiList();
   bool ShowCategoryOnMap();

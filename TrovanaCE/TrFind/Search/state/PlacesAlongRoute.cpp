@@ -25,17 +25,12 @@ std::optional<std::vector<RouteObjects>> FindPlacesAlongRoute(bool onlyOwnSide) 
     firstPoint = driven.GetPolylinePosition() + 1;
     line.push_back(GeoToMap(car.position));
   }
-  // A long route runs on the roads of its country's chart, which has no places. Those of the regions on the way count.
-  std::vector<int> charts;
   for (const jRouteRecord& record : records) {
-    charts.push_back(record.chart);
     for (size_t i = std::exchange(firstPoint, 0); i < record.points.size(); ++i) {
-      const GeoPoint point = record.ToGeo(record.points[i]);
-      line.push_back(GeoToMap(point));
-      const int chart = context.maps->FindChartAt(point);
-      if (chart != -1 && chart != charts.back()) charts.push_back(chart);
+      line.push_back(GeoToMap(record.ToGeo(record.points[i])));
     }
   }
   const RouteSides ownSide = records[0].leftTraffic ? RouteSides::kLeft : RouteSides::kRight;
-  return RouteObjectSearch(line, onlyOwnSide ? ownSide : RouteSides::kBoth).FindInCharts(*context.objects, charts);
+  return RouteObjectSearch(line, onlyOwnSide ? ownSide : RouteSides::kBoth)
+      .FindInCharts(*context.objects, *context.maps);
 }

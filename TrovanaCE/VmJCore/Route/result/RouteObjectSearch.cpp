@@ -5,6 +5,7 @@
 #include <map>
 
 #include "TrUtils/Geo.h"
+#include "mapdata/ChartTable.h"
 #include "mapdata/objects/ObjectLayers.h"
 
 namespace {
@@ -91,13 +92,15 @@ std::vector<ObjectDistance> RouteObjectSearch::FindObjects(const MapObjectSet& s
   return found;
 }
 
-std::vector<RouteObjects> RouteObjectSearch::FindInCharts(ObjectLayers& layers, std::span<const int> charts) const {
+std::vector<RouteObjects> RouteObjectSearch::FindInCharts(ObjectLayers& layers, const ChartTable& charts) const {
   std::vector<RouteObjects> found;
-  for (auto chart = charts.begin(); chart != charts.end(); ++chart) {
-    if (std::find(charts.begin(), chart, *chart) != chart) continue;
-    const std::shared_ptr<const MapObjectSet> set = layers.OpenSet(*chart, ChartText::kPoi);
+  for (int chart = 0; chart < charts.GetChartCount(); ++chart) {
+    const MapRect rect = charts.GetChart(chart)->rect;
+    const auto touches = [&rect](const Segment& segment) { return segment.corridor.Overlaps(rect); };
+    if (std::ranges::none_of(segments_, touches)) continue;
+    const std::shared_ptr<const MapObjectSet> set = layers.OpenSet(chart, ChartText::kPoi);
     if (std::vector<ObjectDistance> objects; set && !(objects = FindObjects(*set)).empty()) {
-      found.push_back({*chart, set, std::move(objects)});
+      found.push_back({chart, set, std::move(objects)});
     }
   }
   return found;

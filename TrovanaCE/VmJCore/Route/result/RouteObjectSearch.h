@@ -11,6 +11,7 @@
 
 #include "mapdata/objects/ObjectSearch.h"
 
+class ChartTable;
 class ObjectLayers;
 
 // As the driver sees them.
@@ -33,8 +34,9 @@ public:
 
   // Reads only the cells of the set that the corridor touches, each of them once.
   std::vector<ObjectDistance> FindObjects(const MapObjectSet& set) const;
-  // A chart without places beside the route is left out.
-  std::vector<RouteObjects> FindInCharts(ObjectLayers& layers, std::span<const int> charts) const;
+  // Asks every chart that the corridor touches, whichever the route was made on. Those without places beside it are left
+  // out.
+  std::vector<RouteObjects> FindInCharts(ObjectLayers& layers, const ChartTable& charts) const;
 
 private:
   struct Segment {
