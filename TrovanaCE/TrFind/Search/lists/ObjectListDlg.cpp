@@ -27,12 +27,14 @@ std::vector<ChartObjects> OpenSets(const PoiQuery& query) {
   return sets;
 }
 
-void ChooseClasses(const PointInfoState& area, TrDictionary& dictionary, ObjectSearchStore& store) {
+void ChooseClasses(const PoiQuery& query, TrDictionary& dictionary, ObjectSearchStore& store) {
+  const PointInfoState& area = query.area;
   const bool isAll = !(area.kind & PointInfoState::kCategoryArea) || area.index == -1;
   dictionary.SetGroupAll(TrDictionary::kSearched, isAll);
   if (!isAll) dictionary.SetGroupFlag(area.index, TrDictionary::kSearched, true);
-  // In a search among all places, the user may also type the kind of place.
-  store.SetDictionary(&dictionary, isAll ? GetCoreContext().workSpace->GetPoiTags() : nullptr);
+  // In a search among all places, the user may also type the kind of place. Bookmarks are known by their names.
+  const bool hasKinds = isAll && !query.set;
+  store.SetDictionary(&dictionary, hasKinds ? GetCoreContext().workSpace->GetPoiTags() : nullptr);
   const uint16_t usage = dictionary.GetCode(dictionary.FindAttrDefByAcron(kUsageAttribute));
   if ((area.kind & PointInfoState::kWithUsage) && usage != TrDictionary::kNoCode) store.SetSortAttribute(usage, false);
 }
@@ -66,7 +68,7 @@ bool PreparePoiSearch(const PoiQuery& query, ObjectSearchStore& store) {
     if (!isWholeChart && area.point.IsSet()) store.SetSearchArea(area.point, std::max(area.radiusM, 0) / 1000.0);
   }
   TrDictionary* dictionary = store.GetObjectSet() ? GetSetDictionary(*store.GetObjectSet()) : nullptr;
-  if (dictionary) ChooseClasses(area, *dictionary, store);
+  if (dictionary) ChooseClasses(query, *dictionary, store);
   return true;
 }
 
