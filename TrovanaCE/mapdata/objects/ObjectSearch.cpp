@@ -161,8 +161,8 @@ void ObjectSearch::FindNamed(size_t pageSize) {
   for (; major != majors_.end() && *major < words.end && candidates_.size() < most; ++major) consider(*major);
 }
 
-// Major ones first, then those that are called just like the text. Equals come in the order of the index; the usual ones,
-// however, by their size.
+// Major ones come first, and those that are called just like the text, which lead their equals. Other equals come in the
+// order of the index; the usual ones, however, by their size.
 ObjectSearch::Candidate ObjectSearch::Rank(const ObjectWord& word, uint32_t place) const {
   const auto bytes = set_.RecordBytes(word.record);
   if (bytes.size() < sizeof(NamedRecord) || word.offset < sizeof(NamedRecord)) return {};
@@ -183,6 +183,7 @@ ObjectSearch::Candidate ObjectSearch::Rank(const ObjectWord& word, uint32_t plac
   }
   candidate.rank = static_cast<int16_t>(rank);
   candidate.order = place;
+  if (isWhole) candidate.order = -1;
   if (rank == 0) {
     StreetExtent extent;
     const bool isTown = set_.Kind() == ObjectSetKind::kTowns;

@@ -194,10 +194,14 @@ TEST(ObjectSearch, TownsAndStreetsComeInTheirOrder) {
   streets.AddNamed({}, u"Main Street", here);
   streets.AddNamed({}, u"Main Street", there);
   streets.AddNamed({}, u"Street of Maine", there);
+  streets.AddNamed({}, u"Big Mill Lane", here, ObjectWord::kMajor);
+  streets.AddNamed({}, u"Mill Lane", here);
   MapObjectSet all = OpenSet(streets);
   ObjectSearch inTown(all);
-  EXPECT_EQ(inTown.Begin(u"").size(), 3u);
+  EXPECT_EQ(inTown.Begin(u"").size(), 5u);
   EXPECT_EQ(inTown.Begin(u"mai").size(), 3u);
+  ASSERT_EQ(inTown.Begin(u"mill lane").size(), 2u);
+  EXPECT_EQ(inTown.Results()[0].text, u"Mill Lane");
   all.Categories().SetAllEnabled(false);
   EXPECT_EQ(inTown.Begin(u"mai").size(), 0u);
   all.Categories().SetEnabled(all.Categories().Find(u"ÉLYSÉE"), true);
