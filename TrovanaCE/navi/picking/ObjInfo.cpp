@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_set>
+#include <utility>
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/Format.h"
@@ -11,8 +12,8 @@
 #include "core/CoreContext.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartSheet.h"
-#include "mapdata/objects/ObjectSearch.h"
 #include "navi/NaviOnlineLayers.h"
+#include "poidata/search/ObjectSearchStore.h"
 #include "poidata/search/PoiIcons.h"
 #include "poidata/users/UsersList.h"
 #include "skin/ImageContainer.h"
@@ -127,16 +128,31 @@ ObjectInfoEntry ReportOf(ObjectInfoEntry::Kind kind, const DinPoiHit& hit) {
 
 ObjInfo::ObjInfo() : ObjInfo(GetCoreContext().maps, GetCoreContext().objects) {}
 
-// Returns the index of the chart, or -1 when there is none or it can't be opened.
-int ObjInfo::OpenChartUnder(GeoPoint point) const {
-  const int chart = maps_ && objects_ && point.IsSet() ? maps_->FindChartAt(point) : -1;
-  return chart != -1 && maps_->EnsureChartOpen(chart) ? chart : -1;
+// A country's chart comes behind those of its regions.
+std::vector<int> ObjInfo::OpenChartsAround(GeoPoint point, double radiusM) const {
+  if (!maps_ || !point.IsSet()) return {};
+  std::vector<int> charts = maps_->FindChartsAround(point, radiusM);
+  std::erase_if(charts, [this](int chart) { return !maps_->EnsureChartOpen(chart); });
+  return charts;
 }
 
 std::optional<PlaceInfoShort> ObjInfo::FindNearest(GeoPoint point, uint32_t streetRadiusM,
                                                    uint32_t houseRadiusM) const {
-  const int chart = OpenChartUnder(point);
-  const std::shared_ptr<const MapObjectSet> streets = chart != -1 ? objects_->GetStreets(chart) : nullptr;
+  // Any house is better than a street.
+  const auto rank = [](const PlaceInfoShort& place) { return std::pair(place.house.empty(), place.distanceM); };
+  std::optional<PlaceInfoShort> nearest;
+  for (const int chart : OpenChartsAround(point, std::max(streetRadiusM, houseRadiusM))) {
+    // The roads of a country's own chart are but a sketch of its regions'.
+    if (nearest && maps_->GetChart(nearest->chart)->parent == chart) continue;
+    const std::optional<PlaceInfoShort> place = FindInChart(chart, point, streetRadiusM, houseRadiusM);
+    if (place && (!nearest || rank(*place) < rank(*nearest))) nearest = place;
+  }
+  return nearest;
+}
+
+std::optional<PlaceInfoShort> ObjInfo::FindInChart(int chart, GeoPoint point, uint32_t streetRadiusM,
+                                                   uint32_t houseRadiusM) const {
+  const std::shared_ptr<const MapObjectSet> streets = objects_ ? objects_->GetStreets(chart) : nullptr;
   ChartSheet roads;
   if (!streets || !roads.Open(*maps_->GetDescriptor(chart), ChartText::kRoads)) return {};
 
@@ -153,14 +169,20 @@ std::optional<PlaceInfoShort> ObjInfo::FindNearest(GeoPoint point, uint32_t stre
 
 std::vector<PoiHit> ObjInfo::FindPoi(GeoPoint point, double radiusM, ObjectLayer layer) const {
   if (!objects_ || !point.IsSet() || radiusM <= 0) return {};
-  const auto set = objects_->GetObjectLayer(layer, IsOwnLayer(layer) ? -1 : OpenChartUnder(point));
-  if (!set) return {};
-  ObjectSearch search(*set);
-  search.SetSearchArea(point, radiusM / 1000);
-  std::vector<PoiHit> hits;
-  for (const FoundObject& found : search.Begin({})) {
-    hits.push_back({set, found.object, found.code, MapToGeo(found.at), std::u16string(found.text)});
+  std::vector<ChartObjects> sets;
+  const auto add = [&](int chart) {
+    if (auto set = objects_->GetObjectLayer(layer, chart)) sets.push_back({std::move(set), chart});
+  };
+  if (IsOwnLayer(layer)) {
+    add(-1);
+  } else {
+    std::ranges::for_each(OpenChartsAround(point, radiusM), add);
   }
+  ObjectSearchStore store;
+  store.SetObjectSets(sets);
+  store.SetSearchArea(point, radiusM / 1000);
+  std::vector<PoiHit> hits;
+  for (const SearchHit& hit : store.Begin({})) hits.push_back({hit.set, hit.object, hit.code, hit.point, hit.name});
   return hits;
 }
 

@@ -43,13 +43,13 @@ public:
   // This one uses the running program's maps and objects.
   ObjInfo();
 
-  // Finds the nearest house within its radius, or else the road with the nearest vertex within the street radius. A
-  // road gives no house number, and an unnamed road no names either.
+  // Finds the nearest house within its radius, or else the nearest road within the street radius, on whichever side of a
+  // chart's border. A road gives no house number, and an unnamed road no names either.
   static constexpr uint32_t kStreetRadiusM = 1000, kHouseRadiusM = 100;
   std::optional<PlaceInfoShort> FindNearest(GeoPoint point, uint32_t streetRadiusM = kStreetRadiusM,
                                             uint32_t houseRadiusM = kHouseRadiusM) const;
 
-  // Finds the places of the chart under the point, or the user's own, and sorts them nearest first.
+  // Finds the places of the charts within the radius, or the user's own, and sorts them nearest first.
   std::vector<PoiHit> FindPoi(GeoPoint point, double radiusM, ObjectLayer layer = ObjectLayer::kPlaces) const;
 
   // Advertised places come first, then texts, then reports.
@@ -58,7 +58,9 @@ public:
   static std::vector<ObjectInfoEntry> FindUsers(GeoPoint point, double radiusM);
 
 private:
-  int OpenChartUnder(GeoPoint point) const;
+  std::vector<int> OpenChartsAround(GeoPoint point, double radiusM) const;
+  std::optional<PlaceInfoShort> FindInChart(int chart, GeoPoint point, uint32_t streetRadiusM,
+                                            uint32_t houseRadiusM) const;
 
   MapsDocument* const maps_;
   ObjectLayers* const objects_;
