@@ -150,8 +150,9 @@ void NamePlaces(const Country& country, const Region& region, std::vector<Label>
 
 // Repeats a street's name along it. At smaller scales the repeats are further apart, and only major streets are named.
 // The renderer centres a name in the visible part of its stretch, so long stretches do, and a tilted view shows the
-// name only once or twice.
-void NameStreet(const Line& line, std::u16string_view name, bool isMajor, std::vector<Label>& labels) {
+// name only once or twice. No name outlasts its road.
+void NameStreet(const Line& line, std::u16string_view name, bool isMajor, uint32_t roadScale,
+                std::vector<Label>& labels) {
   const struct {
     double each;
     uint32_t scaleAbove, scaleUpTo;
@@ -160,12 +161,13 @@ void NameStreet(const Line& line, std::u16string_view name, bool isMajor, std::v
       {700, 0, 15000, true}, {900, 15000, 30000, true}, {1100, 30000, 60000, true}, {2200, 60000, 100000, false}};
   const double length = Length(line);
   for (const auto& kind : kinds) {
-    if ((!isMajor && !kind.isForAll) || length < kind.scaleAbove / 200.0) continue;
+    const uint32_t scaleUpTo = std::min(kind.scaleUpTo, roadScale);
+    if ((!isMajor && !kind.isForAll) || length < kind.scaleAbove / 200.0 || kind.scaleAbove >= scaleUpTo) continue;
     const int count = std::max(1, static_cast<int>(length / kind.each));
     for (int i = 0; i < count; ++i) {
       labels.push_back({Stretch(line, length * i / count, length * (i + 1) / count),
                         std::u16string(name),
-                        {isMajor || kind.scaleAbove == 0 ? 5u : 4u, kBlack, kind.scaleAbove, kind.scaleUpTo}});
+                        {isMajor || kind.scaleAbove == 0 ? 5u : 4u, kBlack, kind.scaleAbove, scaleUpTo}});
     }
   }
 }
@@ -176,17 +178,21 @@ std::vector<Label> StreetNames(const Region& region, bool isMajor) {
   for (const Street& street : region.streets) {
     if ((region.roads[street.parts[0].road].grade <= LineKind::kSecondaryRoad) != isMajor) continue;
     Line line;
+    uint32_t roadScale = kNoValue;
     for (const Street::Part& part : street.parts) {
-      Line points = region.roads[part.road].points;
+      const Road& road = region.roads[part.road];
+      Line points = road.points;
       if (part.isReversed) std::ranges::reverse(points);
       // Roundabouts interrupt a street.
       if (!line.empty() && Distance(line.back(), points.front()) > 1) {
-        NameStreet(line, street.name, isMajor, labels);
+        NameStreet(line, street.name, isMajor, roadScale, labels);
         line.clear();
+        roadScale = kNoValue;
       }
+      roadScale = std::min(roadScale, RoadScale(road.drawnAs.value_or(road.grade)));
       line.insert(line.end(), points.begin() + (line.empty() ? 0 : 1), points.end());
     }
-    NameStreet(line, street.name, isMajor, labels);
+    NameStreet(line, street.name, isMajor, roadScale, labels);
   }
   return labels;
 }
