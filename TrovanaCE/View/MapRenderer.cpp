@@ -97,15 +97,18 @@ void TrMapRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, co
   if (!maps_) return;
   const uint32_t charts = SignatureOfUsableCharts(*maps_);
   if (std::exchange(namedCharts_, charts) != charts) names_.Clear();
+  const bool raisesBuildings = ShouldRaiseBuildings(params);
+  const bool hasCharts =
+      walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params), scene_.IsOpen() && params.junctions3D);
+  const TrDeclutterGrid* const placeNames = params.IsFull() && hasCharts ? host_.FindPlaceNames() : nullptr;
   if (params.IsFull()) {
-    names_.BeginFrame(params, camera, grid);
+    names_.BeginFrame(params, camera, grid, placeNames);
   } else {
     names_.Clear();
   }
-  const bool raisesBuildings = ShouldRaiseBuildings(params);
-  if (!walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params), scene_.IsOpen() && params.junctions3D)) return;
+  if (!hasCharts) return;
 
-  DrawPass pass = {device, params, camera, grid, walk_, nightColors_, scene_, raisesBuildings};
+  DrawPass pass = {device, params, camera, grid, placeNames, walk_, nightColors_, scene_, raisesBuildings};
   labels_.suppressed = {suppressed_[0], suppressed_[1]};
   DrawSheets(pass);
   host_.DrawScene();

@@ -1,9 +1,13 @@
 // What a map view draws amid its map: the map renderer calls back when it is time. Core thread only.
 #pragma once
 
+class TrDeclutterGrid;
+
 class SceneHost {
 public:
   virtual ~SceneHost() = default;
+  // The room that the names of places will take in this frame; null when there are none. The charts in view are open.
+  virtual const TrDeclutterGrid* FindPlaceNames() { return nullptr; }
   // Draws the route and the raised objects, above roads and areas and below the names.
   virtual void DrawScene() = 0;
   // Draws what lies on top of the whole map.

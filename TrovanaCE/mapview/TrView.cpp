@@ -172,7 +172,11 @@ void TrView::Draw(uint32_t styleScale) {
   renderer_->Draw(*device_, params_, camera_, grid_);
   params_.currentChart = renderer_->FirstChart();
   scene_->Clear();  // where there are no charts, it was never drawn
-  if (!userMove_ && params_.IsFull() && params_.dynamicLayers) places_->Draw(*device_, params_, camera_, grid_);
+  if (ShowsPlaces()) places_->Draw(*device_, params_, camera_, grid_);
+}
+
+const TrDeclutterGrid* TrView::FindPlaceNames() {
+  return ShowsPlaces() ? &places_->FindNames(*device_, params_, camera_) : nullptr;
 }
 
 void TrView::DrawScene() {

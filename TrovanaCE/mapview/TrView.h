@@ -175,6 +175,8 @@ private:
   void SetUpSizes();
   void SetUpReach(double textFactor);
   void ChooseImages();
+  bool ShowsPlaces() const { return !userMove_ && params_.IsFull() && params_.dynamicLayers; }
+  const TrDeclutterGrid* FindPlaceNames() override;
   void DrawScene() override;
 
   // The camera

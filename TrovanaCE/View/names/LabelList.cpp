@@ -56,6 +56,11 @@ bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& place
   return true;
 }
 
+bool CrossesPlaceName(const TrDeclutterGrid* placeNames, const PlacedBox& placed, const DirectionD& direction) {
+  const auto isFree = [placeNames](const MapRect& piece) { return !placeNames->TestRect(piece); };
+  return placeNames && direction.IsSet() && !ForEachPiece(placed, direction, isFree);
+}
+
 bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) const {
   const CameraState now = camera.GetState();
   return params.night == night_ && params.styleScale == styleScale_ && params.unitMm == unitMm_ &&
@@ -65,7 +70,8 @@ bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) co
          camera.ScaleLength(GeoDistanceM(now.centre, reference_.centre)) <= kMaxMovePixels;
 }
 
-void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid) {
+void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid,
+                             const TrDeclutterGrid* placeNames) {
   if (items_.empty() || !CanKeep(params, camera)) {
     Clear();
     reference_ = camera.GetState();
@@ -78,6 +84,7 @@ void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera,
   size_t kept = 0, end = 0;
   for (Item& item : items_) {
     if (!MoveTo(camera, params.viewRect, item)) continue;
+    if (CrossesPlaceName(placeNames, item.style.placed, item.direction)) continue;
     const size_t length = size_t{item.textLength} + item.fontLength;
     std::copy_n(text_.data() + item.text, length, text_.data() + end);
     item.text = end;

@@ -181,6 +181,7 @@ void LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
   if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return;
+  if (CrossesPlaceName(pass.placeNames, style.placed, label.direction)) return;
   if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),

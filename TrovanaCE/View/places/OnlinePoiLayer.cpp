@@ -94,21 +94,31 @@ void TrOnlinePoiLayer::SetDriverCourse(std::optional<double> courseDeg) {
 
 void TrOnlinePoiLayer::CommitSelection() { previous_ = std::exchange(highlighted_, std::nullopt); }
 
+const TrDeclutterGrid& TrOnlinePoiLayer::FindNames(MapOutputDevice& device, const TrDrawParams& params,
+                                                   const TrCamera& camera) {
+  const Frame frame = {device, params, camera};
+  nameGrid_.SetRect(params.viewRect);
+  if (!objects_) return nameGrid_;
+  UpdateChoice(frame);
+  for (const Place& place : places_) {
+    ScreenPoint at;
+    RowScale scale;
+    if (place.firstName == place.endName || !Project(params, camera, place.at, at, &scale)) continue;
+    if (scale.x <= kSmallestName) continue;
+    for (size_t i = place.firstName; i < place.endName; ++i) {
+      nameGrid_.MarkRect(names_[i].style.placed.box.Moved(at.x, at.y));
+    }
+  }
+  return nameGrid_;
+}
+
 void TrOnlinePoiLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
                             TrDeclutterGrid&) {
   const Frame frame = {device, params, camera};
   device.SetUnitScale(params.unitMm);
   drawn_.clear();
   if (objects_) {
-    const Conditions conditions = ConditionsOf(frame);
-    if (const Change change = FindChange(frame, conditions); change != Change::kNone) {
-      if (change != Change::kDragged) objects_->ShowAll();
-      conditions_.reset();
-      Collect(frame);
-      Choose(frame);
-      conditions_ = conditions;
-      chosenFor_ = camera.GetState();
-    }
+    UpdateChoice(frame);
     DrawPlaces(frame);
     sectors_.Draw(device, params, camera);
   }
@@ -116,6 +126,18 @@ void TrOnlinePoiLayer::Draw(MapOutputDevice& device, const TrDrawParams& params,
 }
 
 // Whether the choice still holds
+
+void TrOnlinePoiLayer::UpdateChoice(const Frame& frame) {
+  const Conditions conditions = ConditionsOf(frame);
+  const Change change = FindChange(frame, conditions);
+  if (change == Change::kNone) return;
+  if (change != Change::kDragged) objects_->ShowAll();
+  conditions_.reset();
+  Collect(frame);
+  Choose(frame);
+  conditions_ = conditions;
+  chosenFor_ = frame.camera.GetState();
+}
 
 TrOnlinePoiLayer::Topic& TrOnlinePoiLayer::TopicOf(ObjectLayer layer) {
   Topic& topic = topics_[IsSign(layer) ? 1 : IsCamera(layer) ? 2 : 0];

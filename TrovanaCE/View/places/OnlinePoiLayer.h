@@ -26,6 +26,9 @@ public:
 
   // The objects must outlive the layer or be taken back with null. Without them only the pending marker is drawn.
   void SetObjects(ObjectLayers* objects);
+  // Chooses the places of this frame, and marks the room of their names in the grid that it returns. The map draws first,
+  // and so its names can keep off them.
+  const TrDeclutterGrid& FindNames(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera);
   // The layer has a grid of its own, so the names of the map never push a place away.
   void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
@@ -129,6 +132,7 @@ private:
   Conditions ConditionsOf(const Frame& frame);
   Change FindChange(const Frame& frame, const Conditions& conditions) const;
 
+  void UpdateChoice(const Frame& frame);
   void Collect(const Frame& frame);
   void CollectCell(const Frame& frame, Topic& topic);
   void CollectObject(const Frame& frame, const MapObjectSet& set, const Look& look);
@@ -163,6 +167,8 @@ private:
   std::u16string letters_;
   DirectionSectors sectors_;
   std::vector<DrawnPlace> drawn_;
+
+  TrDeclutterGrid nameGrid_{2};
 
   // These are kept for their memory only.
   TrDeclutterGrid grid_{2};
