@@ -106,7 +106,8 @@ Verdict Crossroads::ClassifyWayAhead() const {
   }
   if (!below != !above) return ClassifyFork(context_, node_, chosen_, below ? *below : *above);
   if (below && std::fabs(below->relAngleMirrored) < x_) return {};  // The middle one of three isn't the straightest.
-  return staysOnRoad_ && (below || !hasLeft || !hasRight) ? kNone : kKeepCentre;
+  const bool findsIt = below || !hasLeft || !hasRight || IsSameStreet(node_.edge, chosen_);
+  return staysOnRoad_ && findsIt ? kNone : kKeepCentre;
 }
 
 Verdict Crossroads::ClassifyTwoBranches() const {
