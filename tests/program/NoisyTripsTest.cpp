@@ -6,11 +6,10 @@
 
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
-#include "country/roads/Roads.h"
 #include "navi/TrNaviView.h"
-#include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
+#include "support/TripDuties.h"
 
 namespace {
 
@@ -27,46 +26,6 @@ const demo::Country& Land() {
 }
 
 jRouteManager& Routes() { return *GetCoreContext().view->GetRouteManager(); }
-
-// The words that the driver must have heard before a junction.
-struct Duty {
-  double alongM;
-  std::string words;
-};
-
-// Checks that a record breaks no rule of the road, and adds its clear turns and its roundabouts.
-void AddDuties(const demo::Region& region, const jRouteRecord& record, const RouteLine& line, size_t index,
-               std::vector<Duty>& duties) {
-  constexpr double kArmM = 20, kClearTurnSine = 0.85;
-  const auto ends = demo::EndsAtJunctions(region);
-  const auto roadOf = [&](size_t way) { return static_cast<uint32_t>(std::abs(record.ways[way]) - 1); };
-  const auto isOnRing = [&](size_t way) { return region.roads[roadOf(way)].kind == Road::kRoundabout; };
-  const auto exitsBehind = [&](size_t way) {
-    const Road& road = region.roads[roadOf(way)];
-    return std::ranges::count_if(ends[record.ways[way] > 0 ? road.to : road.from], [&](uint32_t end) {
-      const Road& exit = region.roads[end / 2];
-      return end / 2 != roadOf(way) && exit.speedKmh > 0 && exit.kind != Road::kRoundabout &&
-             !(end % 2 && exit.isOneWay);
-    });
-  };
-  for (size_t way = 0; way + 1 < record.ways.size(); ++way) {
-    EXPECT_FALSE(record.ways[way + 1] < 0 && region.roads[roadOf(way + 1)].isOneWay);
-    for (const demo::Ban& ban : region.bans) EXPECT_FALSE(ban.from == roadOf(way) && ban.to == roadOf(way + 1));
-    if (isOnRing(way)) continue;
-    const double alongM = line.nodeEnds[index][way];
-    if (isOnRing(way + 1)) {
-      size_t behind = way + 1;
-      ptrdiff_t exits = 0;
-      for (; behind < record.ways.size() && isOnRing(behind); ++behind) exits += exitsBehind(behind);
-      if (behind < record.ways.size()) duties.push_back({alongM, "cycle " + std::to_string(exits) + " exit"});
-    } else if (exitsBehind(way) > 1 && alongM > kArmM) {
-      const Vec at = demo::PointAt(line.points, alongM);
-      const double sine = Cross(Unit(at - demo::PointAt(line.points, alongM - kArmM)),
-                                Unit(demo::PointAt(line.points, alongM + kArmM) - at));
-      if (std::abs(sine) > kClearTurnSine) duties.push_back({alongM, sine > 0 ? "left" : "right"});
-    }
-  }
-}
 
 struct NoisyTrips : testing::Test {
   // The route is made from where the car stands.
@@ -119,7 +78,8 @@ TEST_F(NoisyTrips, TurnsAndExitsAreSpokenInTimeAndTheDistanceIsTrue) {
     std::vector<Duty> duties;
     const std::span<const jRouteRecord> records = Routes().GetRouteAccess().Records();
     for (size_t i = 0; i < records.size(); ++i) {
-      if (records[i].layer == RouterKind::kRoads) AddDuties(region, records[i], line, i, duties);
+      if (records[i].layer == RouterKind::kRoads)
+        std::ranges::copy(TripDuties(region, records[i], line.nodeEnds[i]).List(), std::back_inserter(duties));
     }
 
     std::vector<Duty> heard;
