@@ -25,6 +25,10 @@ void ThreeInARow(Streets& s) {
 void TwoStreetsToTheRight(Streets& s) {
   s.Add({{0, -500}, {0, -30}, {0, 0}, {0, 500}}).Add({{0, -30}, {400, -30}}).Add({{0, 0}, {400, 0}});
 }
+void RoadBetweenTwoTurns(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {25, 0}, {60, 0}, {500, 0}});
+  s.Add({{25, 0}, {25, 400}}).Add({{60, 0}, {60, 400}});
+}
 void TwoHalfTurns(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {20, 20}, {500, 20}}).Add({{20, 20}, {400, 400}});
 }
@@ -52,6 +56,7 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {SlantingExit, {0, -450}, {340, -274}, "cycle 1 exit; turnright; "},
       {ThreeInARow, {0, -450}, {450, -5}, "rightagainright; rightthenleft; "},
       {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 31},
+      {RoadBetweenTwoTurns, {0, -450}, {60, 350}, "turnright; turnleft; "},
       {TwoHalfTurns, {0, -450}, {450, 20}, "rightagainright; turnright; "},
       {SlipLane, {0, -450}, {450, 25}, "turnright; "},
       {FastExit, {0, -900}, {80, 400}, "keepright highwayexit; "},

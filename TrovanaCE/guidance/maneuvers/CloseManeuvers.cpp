@@ -4,6 +4,7 @@
 
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "guidance/maneuvers/JunctionRules.h"
+#include "guidance/maneuvers/RoadObjects.h"
 
 namespace maneuvers {
 
@@ -96,6 +97,8 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
   if (!second) return nullptr;
   if (LeadsToOneWayStretch(context, first, *second)) first.oneway = true;
   if (distanceM > kThenM || !first.announce || !second->announce) return second;
+  // A near pair is told without a distance, so a driver would take another such road in between for the second.
+  if (distanceM <= kNearM && std::isfinite(MetresBehindSimilar(*second))) return second;
 
   if (first.objectTo == second->objectTo) first.objectTo = 0;
   if (first.objectAhead == second->objectTo) first.objectAhead = 0;
