@@ -22,6 +22,9 @@ void ThreeInARow(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {60, 0}, {500, 0}});
   s.Add({{60, 500}, {60, 0}, {60, -5}, {60, -500}}).Add({{-500, -5}, {60, -5}, {500, -5}});
 }
+void BackOnAnotherStreet(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {40, 0}, {500, 0}}).Add({{40, 0}, {40, -500}});
+}
 void TwoStreetsToTheRight(Streets& s) {
   s.Add({{0, -500}, {0, -30}, {0, 0}, {0, 500}}).Add({{0, -30}, {400, -30}}).Add({{0, 0}, {400, 0}});
 }
@@ -55,6 +58,7 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {RoundaboutAndStreet, {0, -450}, {-400, 75}, "cycle 2 exit; turnleft; "},
       {SlantingExit, {0, -450}, {340, -274}, "cycle 1 exit; turnright; "},
       {ThreeInARow, {0, -450}, {450, -5}, "rightagainright; rightthenleft; "},
+      {BackOnAnotherStreet, {0, -450}, {40, -450}, "rightagainright; turnright; "},
       {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 31},
       {RoadBetweenTwoTurns, {0, -450}, {60, 350}, "turnright; turnleft; "},
       {TwoHalfTurns, {0, -450}, {450, 20}, "rightagainright; turnright; "},

@@ -31,10 +31,11 @@ bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
          !(Dominates(link, link, node.edge) && Dominates(link, link, node.next->next->edge));
 }
 
-// Three streets of different names are two turns, however short the middle one is.
-bool MayBeOneStreet(const ManeuverEdge& a, const ManeuverEdge& b, const ManeuverEdge& c) {
-  if (a.kind == kYard || b.kind == kYard || b.kind == kParking || c.kind == kParking) return false;
-  return a.yard == b.yard || b.yard == c.yard || a.yard == c.yard || std::max({a.yard, b.yard, c.yard}) == kNoIndex;
+// Two different streets are reached by two turns, however short the link between them is. Where a name is missing, two
+// carriageways pass for one street.
+bool MayBeOneStreet(const ManeuverEdge& a, const ManeuverEdge& link, const ManeuverEdge& b) {
+  if (a.kind == kYard || link.kind == kYard || link.kind == kParking || b.kind == kParking) return false;
+  return std::max(a.yard, b.yard) == kNoIndex ? !a.twoWay && !b.twoWay : a.yard == b.yard;
 }
 
 }  // namespace
