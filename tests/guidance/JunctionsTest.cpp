@@ -138,10 +138,13 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{11, kStreet}, {100, kStreet}, {140, kStreet}}, ""},
       {kStreet, {{55, kStreet}, {160, kNoEntry}}, ""},
       {kStreet, {{50, kStreet}, {100, kNoEntry}}, ""},
+      {kStreet, {{40, kStreet}, {95, kStreet}}, ""},
       {kStreet, {{20, kStreet}, {95, kStreet}, {-95, kStreet}}, "keepcenter"},
       {kStreet, {{80, kStreet}, {120, kNoEntry}}, "turnright"},
       {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
+      {kStreet, {{155, kStreet}, {95, kStreet}, {0, kStreet}}, "rapid turnright"},
       // Only roads that the car may enter are counted.
+      {kStreet, {{75, kStreet}, {110, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kFootpath}, {0, kStreet}}, "turnright"},
       {kStreet, {{60, kStreet}, {120, kNoEntry}, {0, kStreet}}, "turnright"},

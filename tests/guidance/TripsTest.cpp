@@ -57,7 +57,7 @@ void CheckDuty(const Duty& duty, const HeardByPlace& heard) {
   for (const Heard& each : own->second) {
     const std::string& phrase = each.phrase;
     EXPECT_TRUE(once.insert(phrase).second) << "twice: " << phrase;
-    const size_t side = std::min(phrase.find("left"), phrase.find("right"));
+    const size_t side = std::min({phrase.find("left"), phrase.find("right"), phrase.size()});
     const bool isRight = duty.words.starts_with("cycle") ? phrase.find(duty.words) != phrase.npos
                                                          : phrase.substr(side).starts_with(duty.words);
     EXPECT_TRUE(isRight || phrase.starts_with("nearest")) << phrase;
@@ -94,5 +94,5 @@ TEST(TripsTest, EachTurnIsToldOnceInTimeAndWithItsSide) {
     for (const Duty& duty : expected) CheckDuty(duty, heard);
     duties += expected.size();
   }
-  EXPECT_GT(duties, 1000u);
+  EXPECT_GT(duties, 800u);
 }

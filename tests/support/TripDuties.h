@@ -85,9 +85,9 @@ private:
   }
 
   static std::string SideToTell(const std::vector<Exit>& exits, const Exit& chosen) {
-    constexpr double kTurnDeg = 60, kStraighterDeg = 8;
+    constexpr double kTurnDeg = 60, kBackDeg = 150, kStraighterDeg = 8;
     const double turned = chosen.toTheRightDeg;
-    if (exits.size() < 2) return {};
+    if (exits.size() < 2 || std::abs(turned) > kBackDeg) return {};  // Turning round has no side.
     if (std::abs(turned) > kTurnDeg) return turned < 0 ? "left" : "right";
     for (const Exit& other : exits) {
       if (!chosen.keepsName && std::abs(other.toTheRightDeg) + kStraighterDeg < std::abs(turned))

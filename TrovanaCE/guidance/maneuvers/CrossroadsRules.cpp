@@ -107,7 +107,8 @@ Verdict Crossroads::ClassifyWayAhead() const {
   if (!below != !above) return ClassifyFork(context_, node_, chosen_, below ? *below : *above);
   if (below && std::fabs(below->relAngleMirrored) < x_) return {};  // The middle one of three isn't the straightest.
   const bool findsIt = below || !hasLeft || !hasRight || IsSameStreet(node_.edge, chosen_);
-  return staysOnRoad_ && findsIt ? kNone : kKeepCentre;
+  if (staysOnRoad_ && findsIt) return kNone;
+  return x_ < kKeepLimit ? Verdict(kKeepCentre) : Verdict();
 }
 
 Verdict Crossroads::ClassifyTwoBranches() const {
@@ -140,12 +141,18 @@ bool Crossroads::IsClearDirection(double direction) const {
 
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node) {
   if (const Verdict verdict = Crossroads(context, node).Classify()) return *verdict;
-  // The roads that the car may enter are counted from the side of the turn: "second, turn right".
+  const ManeuverType type = ClassifyByAngle(node.next->edge.relAngleMirrored);
+  if (type == kTurn) node.count = CountRoads(context, node);
+  return type;
+}
+
+uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node) {
   const double x = node.next->edge.relAngleMirrored;
-  const auto isBefore = [x](const ManeuverEdge& branch) { return branch.allowed && branch.relAngleMirrored >= x; };
-  const auto before = std::ranges::count_if(node.branches, isBefore);
-  node.count = before > 0 ? static_cast<uint32_t>(before) + 1 : 0;
-  return kTurn;
+  const auto before = std::ranges::count_if(node.branches, [&](const ManeuverEdge& branch) {
+    const double y = branch.relAngleMirrored;
+    return branch.allowed && y >= x && y < 180 - kHalfTurn && !IsMinorBranch(context, node, branch);
+  });
+  return before > 0 ? static_cast<uint32_t>(before) + 1 : 0;
 }
 
 }  // namespace maneuvers

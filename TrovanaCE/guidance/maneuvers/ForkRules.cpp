@@ -27,13 +27,13 @@ struct Fork {
   double separation = Separation(x, y);
   bool leavesMainRoad = arriving.rank > chosen.rank&& arriving.rank == branch.rank;
   bool leavesStreet = arriving.roadId != 0 && arriving.roadId == branch.roadId && arriving.roadId != chosen.roadId;
+  bool leavesRoad = leavesMainRoad || (leavesStreet && std::fabs(y) < kHalfTurn);
   bool sameStreet = IsSameStreet(arriving, chosen);
   bool chosenDominates = Dominates(arriving, chosen, branch);
 
   // True when a two-way road goes on, and the branch leaves it to the left.
   bool PassesBranchOnLeft() const {
-    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesMainRoad || leavesStreet)
-      return false;
+    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesRoad) return false;
     if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;
     // Of two equal roads, the one that lies clearly straighter goes on.
     const bool goesOn = chosenDominates || sameStreet || (std::fabs(y) >= x && separation > kStraightMargin);
@@ -61,7 +61,8 @@ struct Fork {
     if (!branch.allowed && (arriving.twoWay || !branch.twoWay)) return ClassifyBend(arriving, chosen);
     const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
     if (branchLeaves) return kNone;
-    return x < y ? kKeepOtherSide : kKeepSide;
+    if (x > y) return kKeepSide;
+    return x < kBendIsTurn ? kKeepOtherSide : kTurn;
   }
 
   ManeuverType ClassifyWide(bool turnsLeft) const {
@@ -71,11 +72,14 @@ struct Fork {
     if (pointsBack && x < kHalfTurn) return kMerge;
     // Nobody takes such a branch for the way on.
     if (pointsBack || (!branch.allowed && x < y)) return x < kBendIsTurn ? kNone : ClassifyByAngle(x);
-    if (!leavesMainRoad) {
+    if (!leavesRoad) {
       if (x < kSlightBend) return kNone;
       if (x < kKeepLimit && Separation(std::fabs(y), x) > kKeepLimit && branch.kind != kSlipRoad) return kNone;
     }
-    return y > 0 && x < y ? kKeepOtherSide : ClassifyByAngle(x, !leavesMainRoad, sameStreet);
+    if (x > y) return ClassifyByAngle(x, !leavesRoad, sameStreet);
+    // Both bend to one side, and the gentler one is the way on unless the driver's own road is the other.
+    if (x >= kBendIsTurn) return kTurn;
+    return leavesMainRoad || leavesStreet ? kKeepOtherSide : kNone;
   }
 };
 

@@ -16,6 +16,10 @@ ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& no
 // Classifies a junction with two or more branches. It may set the node's count.
 ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node);
 
+// Tells which road to take for a turn: "second, turn right". Counted from the side of the turn are the roads that the car may
+// enter, but those that point back. Returns 0 for the first.
+uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node);
+
 // Classifies by the angle alone. With requireBend a slight turn is no maneuver; wideKeep widens the range of "keep".
 ManeuverType ClassifyByAngle(double angle, bool requireBend = true, bool wideKeep = false);
 // True when both roads belong to one named street, or to a quay.

@@ -27,8 +27,10 @@ ManeuverType ClassifyByBranches(const ManeuverContext& context, ManeuverNode& no
   const ManeuverEdge& chosen = node.next->edge;
   if (chosen.element == -node.edge.element) return kUturn;
   if (node.branches.empty()) return ClassifyBend(node.edge, chosen);
-  if (node.branches.size() == 1) return ClassifyFork(context, node, chosen, node.branches.front());
-  return ClassifyJunction(context, node);
+  if (node.branches.size() > 1) return ClassifyJunction(context, node);
+  const ManeuverType type = ClassifyFork(context, node, chosen, node.branches.front());
+  if (type == kTurn) node.count = CountRoads(context, node);
+  return type;
 }
 
 void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
