@@ -85,11 +85,11 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
   state.afterNode = ToU16Index(after.index);
 }
 
-// Returns the name of the road behind a maneuver. A ramp or a roundabout has no name, so the next named road stands for
-// it.
+// Returns the name of the road behind a maneuver, or of that where the route ends. A ramp or a roundabout has no name, so
+// the next named road stands for it.
 std::u16string_view NextRoadName(const ManeuverList& list, uint32_t maneuver) {
   const ManeuverNode* behind = list.nodes[maneuver].next;
-  if (!behind) return {};
+  if (!behind) return list.route.NameOf(maneuver).substr(0, kMaxRoadName);
   std::u16string_view name = list.route.NameOf(behind->index);
   for (size_t i = behind->nextManeuver; name.empty() && i < list.nodes.size(); ++i) name = list.route.NameOf(i);
   return name.substr(0, kMaxRoadName);
