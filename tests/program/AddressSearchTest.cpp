@@ -135,7 +135,8 @@ TEST(AddressSearch, WorksOnALoneChartAndWithoutHouses) {
   story.Press(kKeyEscape);
 
   // The arrow of a row goes there at once.
-  const Street bare = FindStreet(u"Zapadna obala", [](const Street& s) { return s.houses.empty(); });
+  const Street bare =
+      FindStreet(u"Zapadna obala", [](const Street& s) { return s.houses.empty() && s.town == u"Kamengrad"; });
   TapOn(story, u"SearchRegionPage");
   Pick(story, u"search_country", u"Lirnija");
   TapOn(story, u"search_region_next");

@@ -24,22 +24,22 @@ constexpr ObjectClass kFood[] = {{"RESTAU", "Restaurant", 18101, kOnFoot},
                                  {"BAKERY", "Bakery", 18104, kOnFoot}};
 constexpr ObjectClass kCar[] = {{"FUEL__", "Fuel station", 18201, kTown},
                                 {"CHARGE", "Charging station", 18202, kTown},
-                                {"PARKIN", "Parking", 18203, kNear},
-                                {"GARAGE", "Garage", 18204, kNear}};
+                                {"PARKIN", "Parking", 18203, kOnFoot},
+                                {"GARAGE", "Garage", 18204, kOnFoot}};
 constexpr ObjectClass kTravel[] = {{"STATIO", "Railway station", 18301, kRegion},
                                    {"BUSSTN", "Bus station", 18302, kTown},
                                    {"HARBOR", "Harbour", 18303, kRegion},
                                    {"AIRPRT", "Airport", 18304, kRegion}};
 constexpr ObjectClass kSleep[] = {
     {"HOTEL_", "Hotel", 18401, kTown}, {"HOSTEL", "Hostel", 18402, kOnFoot}, {"CAMPNG", "Camp site", 18403, kTown}};
-constexpr ObjectClass kShops[] = {{"MARKET", "Supermarket", 18501, kNear},
+constexpr ObjectClass kShops[] = {{"MARKET", "Supermarket", 18501, kOnFoot},
                                   {"SHOP__", "Shop", 18502, kOnFoot},
                                   {"BANK__", "Bank", 18503, kOnFoot},
                                   {"POST__", "Post office", 18504, kOnFoot}};
 constexpr ObjectClass kHelp[] = {
     {"HOSPIT", "Hospital", 18601, kRegion}, {"PHARMA", "Pharmacy", 18602, kOnFoot}, {"POLICE", "Police", 18603, kTown}};
 constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},         {"CASTLE", "Castle", 18702, kRegion},
-                                   {"CHURCH", "Church", 18703, kNear},         {"VIEWPT", "Viewpoint", 18704, kTown},
+                                   {"CHURCH", "Church", 18703, kOnFoot},       {"VIEWPT", "Viewpoint", 18704, kTown},
                                    {"THEATR", "Theatre", 18705, kOnFoot},      {"SCHOOL", "School", 18706, kOnFoot},
                                    {"SPORTS", "Sports ground", 18707, kOnFoot}};
 // The program gives these codes to the places that users create or import.

@@ -3,6 +3,7 @@
 #include "charts/MapObjects.h"
 #include "charts/ObjectSets.h"
 #include "country/Random.h"
+#include "country/roads/Streets.h"
 #include "geo/earth/PlaneTransform.h"
 
 namespace demo {
@@ -103,9 +104,12 @@ bool WriteCountryChart(const Country& country, std::span<const std::string> regi
   chart.Set(ChartNumber::kRegionMap, 1);
   for (const std::string& file : regionFiles) chart.AddSubMap(file);
   AddLand(chart, country, box);
-  AddRoads(chart, country, country.overview, kCountryId);
+  Region overview = country.overview;
+  overview.title = country.name;
+  NameCountryRoads(overview);
+  AddRoads(chart, country, overview, kCountryId);
   AddNames(chart, country);
-  AddCountryTowns(chart, country);
+  AddCountrySets(chart, country, overview);
   AddCoverage(chart, country, box, 1);
   return chart.Finish();
 }

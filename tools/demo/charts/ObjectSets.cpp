@@ -94,6 +94,7 @@ std::vector<std::vector<std::pair<uint32_t, Vec>>> FindCrossings(const Region& r
 std::vector<uint8_t> MakeStreets(const Country& country, const Region& region) {
   ObjectSetWriter set(ObjectSetKind::kStreets);
   for (const Town& town : region.towns.Towns()) set.AddCategory(town.name, town.name);
+  const uint16_t betweenTowns = set.AddCategory(region.title, region.title);
   std::vector<ObjectHandle> handles;
   std::vector<MapRect> bounds;
   for (const Street& street : region.streets) {
@@ -106,7 +107,8 @@ std::vector<uint8_t> MakeStreets(const Country& country, const Region& region) {
     }
     const Line& middle = region.roads[street.parts[street.parts.size() / 2].road].points;
     const MapPoint at = GeoToMap(country.ToGeo(PointAt(middle, Length(middle) / 2)));
-    handles.push_back(set.AddNamed(at, street.name, static_cast<uint16_t>(street.town)));
+    handles.push_back(
+        set.AddNamed(at, street.name, street.town == kNone ? betweenTowns : static_cast<uint16_t>(street.town)));
     bounds.push_back(rect);
   }
 
@@ -194,7 +196,8 @@ void AddObjectSets(ChartWriter& chart, const Country& country, const Region& reg
   chart.AddMember(ChartText::kSpeedCameras, "cameras", MakeSigns(country, region, u"Radars", region.cameras));
 }
 
-void AddCountryTowns(ChartWriter& chart, const Country& country) {
+void AddCountrySets(ChartWriter& chart, const Country& country, const Region& overview) {
+  chart.AddMember(ChartText::kStreets, "streets", MakeStreets(country, overview));
   ObjectSetWriter set(ObjectSetKind::kTowns);
   for (const Region& region : country.regions) set.AddCategory(region.title, region.title);
   const uint16_t elsewhere = set.AddCategory(country.name, country.name);

@@ -8,7 +8,7 @@ namespace demo {
 
 // The region's towns, streets, places, traffic signs and speed cameras.
 void AddObjectSets(ChartWriter& chart, const Country& country, const Region& region);
-// Adds all towns of the country, each with the title of the chart that has its details.
-void AddCountryTowns(ChartWriter& chart, const Country& country);
+// Adds the names of the roads, and all towns of the country, each with the title of the chart that has its details.
+void AddCountrySets(ChartWriter& chart, const Country& country, const Region& overview);
 
 }  // namespace demo

@@ -127,6 +127,7 @@ Region MakeRegion(const Landscape& land, const Box& box, const Density& density,
   BuildPlaces(region, land.landmarks);
   BuildSigns(region);
   BuildYards(region);
+  NameCountryRoads(region);
   SortRoads(region);
   RaiseBridges(region);
   AddRailways(region, land);

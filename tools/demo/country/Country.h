@@ -43,7 +43,7 @@ struct Ban {
 
 struct Street {
   std::u16string name;
-  uint32_t town = 0;
+  uint32_t town = 0;  // kNone for a road between the towns
   struct Part {
     uint32_t road;
     bool isReversed;

@@ -3,6 +3,7 @@
 #include <array>
 #include <span>
 
+#include "country/Landscape.h"
 #include "country/Random.h"
 
 namespace demo {
@@ -55,12 +56,29 @@ constexpr const char16_t* kMainStreets[] = {
     u"Jezerska cesta",     u"Sveučilišna avenija", u"Istočna avenija",    u"Cesta svjetionika",   u"Južna avenija",
     u"Brodska cesta",      u"Kamena cesta",        u"Avenija lipa",       u"Cesta triju mostova", u"Sjeverna avenija",
     u"Morska avenija",     u"Vinogradska cesta",   u"Avenija kartografa", u"Ribarska cesta",      u"Avenija mira",
-    u"Stara carska cesta", u"Zvjezdana avenija",   u"Cesta prema moru",   u"Avenija vjetra"};
+    u"Stara carska cesta", u"Zvjezdana avenija",   u"Cesta prema moru",   u"Avenija vjetra",      u"Kružna cesta",
+    u"Parkovna avenija",   u"Avenija pomoraca",    u"Sajamska cesta",     u"Avenija zvonika",     u"Mostna avenija",
+    u"Avenija galebova",   u"Cesta staklara"};
 constexpr const char16_t* kCyrillicMainStreets[] = {
     u"Главная улица",        u"проспект Мира",      u"Портовый проспект",        u"Вокзальная улица",
     u"Северный проспект",    u"Озёрное шоссе",      u"Университетский проспект", u"Южное шоссе",
     u"Каменная дорога",      u"Восточный проспект", u"Морской проспект",         u"Садовый проспект",
     u"проспект Картографов", u"Старая дорога",      u"Звёздный проспект"};
+constexpr const char16_t* kHighways[] = {
+    u"Kamengradska cesta", u"Solna cesta",     u"Kraljevska cesta", u"Primorska cesta",  u"Vinska cesta",
+    u"Planinska cesta",    u"Jantarska cesta", u"Dolinska cesta",   u"Karavanska cesta", u"Obalna cesta",
+    u"Ravničarska cesta",  u"Svilena cesta",   u"Kovačka cesta",    u"Pastirska cesta",  u"Otočka cesta"};
+constexpr const char16_t* kCyrillicHighways[] = {
+    u"Соляной тракт", u"Приморское шоссе", u"Горное шоссе",  u"Царский тракт",    u"Долинное шоссе",
+    u"Лесное шоссе",  u"Янтарный тракт",   u"Степное шоссе", u"Ярмарочный тракт", u"Береговое шоссе"};
+constexpr const char16_t* kCountryRoads[] = {
+    u"Poljska cesta", u"Zečja cesta",    u"Livadska cesta", u"Šumska cesta",  u"Lisičja cesta", u"Tiha cesta",
+    u"Bukova cesta",  u"Vjetrena cesta", u"Jelenja cesta",  u"Sunčana cesta", u"Kozja cesta",   u"Hrastova cesta",
+    u"Vodena cesta",  u"Cvjetna cesta",  u"Ptičja cesta",   u"Borova cesta",  u"Rosna cesta",   u"Medena cesta"};
+constexpr const char16_t* kCyrillicCountryRoads[] = {u"Полевая дорога",    u"Лесная дорога",    u"Луговая дорога",
+                                                     u"Заячья дорога",     u"Берёзовая дорога", u"Пчелиная дорога",
+                                                     u"Ягодная дорога",    u"Тихая дорога",     u"Хлебная дорога",
+                                                     u"Журавлиная дорога", u"Ивовая дорога",    u"Грибная дорога"};
 constexpr const char16_t* kWoods[] = {u"Velika šuma", u"Medvjeđa šuma", u"Tiha šuma",  u"Crni vrh",
                                       u"Vilina šuma", u"Jelenji gaj",   u"Sovin gaj",  u"Vučji lug",
                                       u"Kraljev lug", u"Borik",         u"Divlji lug", u"Lisičja šuma"};
@@ -158,25 +176,45 @@ constexpr PlaceWords kPlaces[] = {
     {"THEATR",
      {u"Gradsko kazalište", u"Malo kazalište", u"Kino Otok", u"Opera", u"Kazalište lutaka", u"Ljetna pozornica"},
      {u"Городской театр", u"Малый театр", u"Кино «Остров»", u"Опера", u"Театр кукол", u"Летняя сцена"}},
+    {"PARKIN",
+     {u"Parking Luka", u"Garaža Centar", u"Parking Platana", u"Parking", u"Garaža Sidro", u"Parking Sajam"},
+     {u"Парковка", u"Паркинг «Центр»", u"Стоянка", u"Парковка «Якорь»", u"Паркинг", u"Стоянка у рынка"}},
+    {"SCHOOL",
+     {u"Prva škola", u"Škola kod lipe", u"Glazbena škola", u"Druga škola", u"Pomorska škola", u"Gimnazija"},
+     {u"Школа № 1", u"Гимназия", u"Школа № 2", u"Морская школа", u"Школа № 3", u"Лицей"}},
+    {"POST__",
+     {u"Pošta", u"Glavna pošta", u"Pošta", u"Pošta", u"Pošta", u"Pošta"},
+     {u"Почта", u"Главпочтамт", u"Почта", u"Почта", u"Почта", u"Почта"}},
+    {"POLICE",
+     {u"Policija", u"Policija", u"Policija", u"Policija", u"Policija", u"Policija"},
+     {u"Полиция", u"Полиция", u"Полиция", u"Полиция", u"Полиция", u"Полиция"}},
+    {"HOSPIT",
+     {u"Gradska bolnica", u"Bolnica Lipa", u"Klinika", u"Dom zdravlja", u"Stara bolnica", u"Dječja bolnica"},
+     {u"Больница", u"Поликлиника", u"Клиника", u"Детская больница", u"Госпиталь", u"Больница «Липа»"}},
+    {"GARAGE",
+     {u"Autoservis Klip", u"Servis Kotač", u"Auto Vilim", u"Autoservis", u"Gume i ulje", u"Servis Motor"},
+     {u"Автосервис", u"Шины и масло", u"Мотор", u"Автомастер", u"Колесо", u"Поршень"}},
+    {"CHARGE",
+     {u"Munja", u"Volt", u"Lirna struja", u"Munja", u"Volt", u"Punionica"},
+     {u"Вольт", u"Молния", u"Зарядка", u"Вольт", u"Молния", u"Розетка"}},
+    {"BUSSTN",
+     {u"Kolodvor", u"Kolodvor", u"Kolodvor", u"Kolodvor", u"Kolodvor", u"Kolodvor"},
+     {u"Автовокзал", u"Автовокзал", u"Автовокзал", u"Автовокзал", u"Автовокзал", u"Автовокзал"}},
+    {"HOSTEL",
+     {u"Hostel Mornar", u"Hostel Krevet", u"Hostel Kut", u"Hostel Svod", u"Hostel Val", u"Hostel Čuk"},
+     {u"Хостел «Волна»", u"Моряк", u"Хостел «Угол»", u"Койка", u"Хостел «Сова»", u"Ночлег"}},
+    {"SPORTS",
+     {u"Igralište", u"Stadion", u"Gradski bazen", u"Dvorana Val", u"Teniski klub", u"Igralište"},
+     {u"Стадион", u"Бассейн", u"Спортзал", u"Каток", u"Теннисный клуб", u"Стадион"}},
 };
 struct KindWords {
   std::string_view acronym;
   const char16_t* latin;
   const char16_t* cyrillic;
 };
-// Places of these classes are named after their street.
-constexpr KindWords kKinds[] = {{"PARKIN", u"Parking", u"Парковка"},
-                                {"SCHOOL", u"Škola", u"Школа"},
-                                {"POST__", u"Pošta", u"Почта"},
-                                {"POLICE", u"Policija", u"Полиция"},
-                                {"HOSPIT", u"Bolnica", u"Больница"},
-                                {"GARAGE", u"Autoservis", u"Автосервис"},
-                                {"CHARGE", u"Punionica", u"Зарядка"},
-                                {"BUSSTN", u"Autobusni kolodvor", u"Автовокзал"},
-                                {"STATIO", u"Kolodvor", u"Вокзал"},
+// These classes have few places.
+constexpr KindWords kKinds[] = {{"STATIO", u"Kolodvor", u"Вокзал"},
                                 {"HARBOR", u"Luka", u"Гавань"},
-                                {"HOSTEL", u"Hostel", u"Хостел"},
-                                {"SPORTS", u"Igralište", u"Стадион"},
                                 {"CAMPNG", u"Kamp", u"Кемпинг"},
                                 {"VIEWPT", u"Vidikovac", u"Смотровая площадка"},
                                 {"AIRPRT", u"Zračna luka Lirna", u"Аэропорт"},
@@ -197,6 +235,16 @@ std::u16string StreetName(bool isCyrillic, uint32_t number) {
 std::u16string MainStreetName(bool isCyrillic, uint32_t number) {
   return Pick(isCyrillic ? Words(kCyrillicMainStreets) : Words(kMainStreets), number);
 }
+std::u16string HighwayName(bool isCyrillic, uint16_t route) {
+  if (route == kMotorwayRoute) return isCyrillic ? u"Автострада А1" : u"Autocesta A1";
+  if (isCyrillic) return kCyrillicHighways[route % std::size(kCyrillicHighways)];
+  return PickStreet(kHighways, kWhich, u"a cesta", route % (std::size(kHighways) * std::size(kWhich)));
+}
+std::u16string CountryRoadName(bool isCyrillic, uint32_t number) {
+  const Words words = isCyrillic ? Words(kCyrillicCountryRoads) : Words(kCountryRoads);
+  const Words which = isCyrillic ? Words(kCyrillicWhich) : Words(kWhich);
+  return PickStreet(words, which, isCyrillic ? u"я дорога" : u"a cesta", number % (words.size() * which.size()));
+}
 std::u16string WoodName(bool isCyrillic, uint32_t number) {
   return Pick(isCyrillic ? Words(kCyrillicWoods) : Words(kWoods), number);
 }
@@ -204,15 +252,12 @@ std::u16string ParkName(bool isCyrillic) { return isCyrillic ? u"Городск�
 
 std::u16string SquareName(bool isCyrillic) { return isCyrillic ? u"Рыночная площадь" : u"Trg stare tržnice"; }
 
-std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street) {
+std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number) {
   for (const PlaceWords& words : kPlaces) {
     if (words.acronym == acronym) return (isCyrillic ? words.cyrillic : words.latin)[number % 6];
   }
   for (const KindWords& words : kKinds) {
-    if (words.acronym != acronym) continue;
-    std::u16string name = isCyrillic ? words.cyrillic : words.latin;
-    if (!street.empty()) name.append(u", ").append(street);
-    return name;
+    if (words.acronym == acronym) return isCyrillic ? words.cyrillic : words.latin;
   }
   return {};
 }

@@ -7,15 +7,17 @@
 
 namespace demo {
 
-// Each number gives another name.
+// Each number gives another name, but the many roads between the towns share theirs.
 std::u16string TownName(bool isCyrillic, uint32_t number);
 std::u16string StreetName(bool isCyrillic, uint32_t number);
 std::u16string MainStreetName(bool isCyrillic, uint32_t number);
+std::u16string HighwayName(bool isCyrillic, uint16_t route);
+std::u16string CountryRoadName(bool isCyrillic, uint32_t number);
 std::u16string WoodName(bool isCyrillic, uint32_t number);
 std::u16string ParkName(bool isCyrillic);
 std::u16string SquareName(bool isCyrillic);
 
-// Returns a name for a place of this class in this street. It is empty for a class that has no names.
-std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number, std::u16string_view street);
+// Returns a name for a place of this class. It is short, since it stands among the names of streets.
+std::u16string PlaceName(bool isCyrillic, std::string_view acronym, uint32_t number);
 
 }  // namespace demo

@@ -157,7 +157,7 @@ void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
   for (const Landmark& landmark : landmarks) {
     if (!region.box.Contains(landmark.at)) continue;
     const bool isCyrillic = Landscape::IsCyrillic(landmark.at);
-    region.places.push_back({CodeOf(landmark.acronym), landmark.at, PlaceName(isCyrillic, landmark.acronym, 0, {})});
+    region.places.push_back({CodeOf(landmark.acronym), landmark.at, PlaceName(isCyrillic, landmark.acronym, 0)});
   }
   std::vector<uint16_t> codes;
   for (const auto& trade : kTrades) codes.push_back(CodeOf(trade.acronym));
@@ -165,8 +165,7 @@ void BuildPlaces(Region& region, std::span<const Landmark> landmarks) {
     const Street& street = region.streets[house.street];
     const bool isCyrillic = region.towns.Towns()[street.town].isCyrillic;
     region.places.push_back({codes[trade], Mix(house.corners[0], house.corners[2], 0.5),
-                             PlaceName(isCyrillic, kTrades[trade].acronym, number, street.name), house.street,
-                             house.number});
+                             PlaceName(isCyrillic, kTrades[trade].acronym, number), house.street, house.number});
   };
   constexpr size_t kFuel = 4;
   static_assert(kTrades[kFuel].acronym == "FUEL__");

@@ -19,9 +19,10 @@ Vec WayOut(const Region& region, uint32_t end) {
   return end % 2 ? Unit(points[points.size() - 2] - points.back()) : Unit(points[1] - points[0]);
 }
 
-bool HasStreet(const Road& road) {
-  return IsRoad(road.grade) && road.kind != Road::kRamp && road.kind != Road::kRoundabout;
+bool HasName(const Road& road) {
+  return road.kind == Road::kPlain || road.kind == Road::kBridge || road.kind == Road::kTunnel;
 }
+bool HasStreet(const Road& road) { return IsRoad(road.grade) && HasName(road); }
 
 // Returns, for each road end, the end with which its street goes on at the junction, or kNone.
 std::vector<uint32_t> Continuations(const Region& region) {
@@ -36,7 +37,7 @@ std::vector<uint32_t> Continuations(const Region& region) {
     for (size_t i = 0; i < ends.size(); ++i) {
       for (size_t k = i + 1; k < ends.size(); ++k) {
         const Road &a = region.roads[ends[i] / 2], &b = region.roads[ends[k] / 2];
-        if (!HasStreet(a) || !HasStreet(b) || a.route != b.route) continue;
+        if (!HasName(a) || !HasName(b) || a.route != b.route) continue;
         const double turn = Dot(WayOut(region, ends[i]), WayOut(region, ends[k]));
         if (turn < -kStraightOn) pairs.push_back({turn, ends[i], ends[k]});
       }
@@ -59,6 +60,24 @@ uint32_t TownAt(const Region& region, Vec p) {
   return best;
 }
 
+// Adds the street that begins at this end of a road, and returns its length. `goOn` gives the end with which it goes on
+// behind another end, or kNone.
+template <class GoOn>
+double TraceStreet(Region& region, uint32_t start, GoOn goOn) {
+  const auto street = static_cast<uint32_t>(region.streets.size());
+  std::vector<Street::Part>& parts = region.streets.emplace_back().parts;
+  double length = 0;
+  for (uint32_t end = start ^ 1;;) {  // The street leaves the road through this end.
+    Road& road = region.roads[end / 2];
+    road.street = street;
+    parts.push_back({end / 2, end % 2 == 0});
+    length += Length(road.points);
+    const uint32_t other = goOn(end);
+    if (other == kNone || region.roads[other / 2].street != kNone) return length;
+    end = other ^ 1;
+  }
+}
+
 }  // namespace
 
 void NameStreets(Region& region) {
@@ -75,26 +94,15 @@ void NameStreets(Region& region) {
   std::vector<uint32_t> lanes(towns.size()), avenues(towns.size());
   const auto add = [&](uint32_t start) {
     const uint32_t town = townOf[start / 2];
-    Street street;
+    const double length = TraceStreet(region, start, goOn);
+    Street& street = region.streets.back();
     street.town = town;
-    uint32_t end = start ^ 1;  // The street leaves the road through this end.
-    double length = 0;
-    for (;;) {
-      Road& road = region.roads[end / 2];
-      road.street = static_cast<uint32_t>(region.streets.size());
-      street.parts.push_back({end / 2, end % 2 == 0});
-      length += Length(road.points);
-      const uint32_t other = goOn(end);
-      if (other == kNone || region.roads[other / 2].street != kNone) break;
-      end = other ^ 1;
-    }
     const Road& road = region.roads[start / 2];
     const bool isCyrillic = towns[town].isCyrillic;
     const bool isMajor = road.grade <= LineKind::kSecondaryRoad || length > 1200;
     // Each town begins somewhere else in the list.
     street.name = isMajor && towns[town].population > 2000 ? MainStreetName(isCyrillic, town % 10 + avenues[town]++)
                                                            : StreetName(isCyrillic, town * 7 % 40 + lanes[town]++);
-    region.streets.push_back(std::move(street));
   };
   // Streets are traced from their ends first. The roads that are left then form rings.
   for (const bool fromEnds : {true, false}) {
@@ -102,6 +110,24 @@ void NameStreets(Region& region) {
       const Road& road = region.roads[end / 2];
       if (road.street != kNone || !HasStreet(road) || townOf[end / 2] == kNone) continue;
       if (!fromEnds || goOn(end) == kNone) add(end);
+    }
+  }
+}
+
+void NameCountryRoads(Region& region) {
+  const std::vector<uint32_t> next = Continuations(region);
+  uint32_t count = 0;
+  for (const bool fromEnds : {true, false}) {
+    for (uint32_t end = 0; end < next.size(); ++end) {
+      const Road& road = region.roads[end / 2];
+      if (road.street != kNone || !HasName(road) ||
+          (fromEnds && next[end] != kNone && region.roads[next[end] / 2].street == kNone))
+        continue;
+      const bool isCyrillic = Landscape::IsCyrillic(road.points[0]);
+      TraceStreet(region, end, [&](uint32_t other) { return next[other]; });
+      region.streets.back().town = kNone;
+      region.streets.back().name =
+          road.route == 0 ? CountryRoadName(isCyrillic, count++) : HighwayName(isCyrillic, road.route);
     }
   }
 }

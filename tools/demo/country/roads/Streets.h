@@ -7,6 +7,8 @@ namespace demo {
 
 // Joins roads that continue one another into streets, and names the streets.
 void NameStreets(Region& region);
+// Names the roads between the towns. Until then, a road with a street lies in a town.
+void NameCountryRoads(Region& region);
 // Sets the lanes and speed limits, and the toll for the tunnel.
 void SetRules(Region& region);
 // Makes some lanes in town centres one-way, while every junction stays reachable from every other.
