@@ -224,7 +224,7 @@ struct Perform {
 
 bool IsCommandWord(std::u16string_view word) {
   if (TaxiService::IsAction(word)) return true;
-  return std::ranges::any_of(kCommands, [word](const Command& known) { return WStringICmp(known.word, word) == 0; });
+  return std::ranges::any_of(kCommands, [word](const Command& known) { return SameWord(known.word, word); });
 }
 
 std::vector<std::u16string_view> GetCommandWords() {
@@ -236,7 +236,7 @@ std::vector<std::u16string_view> GetCommandWords() {
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
   const Call call{*this, owner, next};
   for (const Command& known : kCommands) {
-    if (WStringICmp(known.word, command) == 0) return std::visit(Perform{call, *this}, known.action);
+    if (SameWord(known.word, command)) return std::visit(Perform{call, *this}, known.action);
   }
   if (!RunPanelCommand(command)) RunTaxiCommand(owner, command);
   return true;

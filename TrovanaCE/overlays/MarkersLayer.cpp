@@ -7,6 +7,7 @@
 #include "TrUtils/files/FieldLines.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "geo/camera/TrCamera.h"
 #include "skin/TrResources.h"
@@ -16,10 +17,6 @@ namespace {
 constexpr uint32_t kMarkerColor = 0xFF00FF, kWhite = 0xFFFFFF;
 
 bool IsPlace(GeoPoint point) { return IsValidCoordinate(point.lat) && IsValidCoordinate(point.lon); }
-
-bool EqualIgnoringCase(std::u16string_view a, std::u16string_view b) {
-  return std::ranges::equal(a, b, {}, WcharToLower, WcharToLower);
-}
 
 // The fields are counted from the right, so a title may hold the separator.
 std::optional<MarkerItem> ReadMarker(std::string_view line, uint32_t codePage) {
@@ -51,7 +48,7 @@ bool TrMarkersLayer::Add(MarkerItem marker) {
 bool TrMarkersLayer::AddRecent(MarkerItem marker) {
   if (!IsPlace(marker.point)) return false;
   const auto same = std::ranges::find_if(items_, [&marker](const MarkerItem& item) {
-    return EqualIgnoringCase(item.title, marker.title) && EqualIgnoringCase(item.detail, marker.detail);
+    return SameWord(item.title, marker.title) && SameWord(item.detail, marker.detail);
   });
   if (same != items_.end()) items_.erase(same);
   items_.insert(items_.begin(), std::move(marker));

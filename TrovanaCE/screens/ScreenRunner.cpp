@@ -14,8 +14,6 @@ constexpr std::u16string_view kBack = u"menu_back";
 // A press on the exit button that lasts this long needs no question.
 constexpr uint32_t kSureExitMs = 1000;
 
-bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
-
 // A menu that leaves its name in the history when it hands an action on, so that the way back leads to it.
 class MenuScreen : public TrSkinDialog {
 public:
@@ -83,7 +81,7 @@ std::u16string Runner::Run(std::u16string name) {
     if (action.empty() || app_.ExecuteCommand(owner_, action, &next) || app_.IsExitRequested() || chain > kMaxChain) {
       return action;
     }
-    name = next.empty() || Is(next, kBack) ? PopMenuHistory(history_, action) : next;
+    name = next.empty() || SameWord(next, kBack) ? PopMenuHistory(history_, action) : next;
   }
 }
 
@@ -110,7 +108,7 @@ std::u16string Runner::RunMenu(const std::u16string& name) {
   screen.History() = history_;
   if (screen.DoModal() != kDialogOk) return {};
   history_ = screen.History();
-  const bool needsQuestion = Is(screen.GetAction(), u"program_exit") && screen.GetLastPressMs() < kSureExitMs;
+  const bool needsQuestion = SameWord(screen.GetAction(), u"program_exit") && screen.GetLastPressMs() < kSureExitMs;
   if (needsQuestion && app_.ShowMessage(u"@ask_exit_program", MessageButtons::kYesNo) != MessageAnswer::kYes) return {};
   return screen.GetAction();
 }
@@ -127,7 +125,7 @@ std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
     items.Append(*setting);
   }
 
-  if (menu && Is(name, u"settings_mymenu")) {
+  if (menu && SameWord(name, u"settings_mymenu")) {
     TrQuickMenuDialog page(owner_, menu->menu, items);
     return ResolveAction(ShowPage(page, name));
   }
@@ -145,7 +143,7 @@ std::u16string Runner::ShowPage(TrMenuDialog& page, const std::u16string& name) 
   PushMenuHistory(history_, name);
   page.SetTitle(u"@" + name);
   page.DoModal();
-  return Is(page.GetResultText(), kBack) ? PopMenuHistory(history_, name) : page.GetResultText();
+  return SameWord(page.GetResultText(), kBack) ? PopMenuHistory(history_, name) : page.GetResultText();
 }
 
 }  // namespace
@@ -166,7 +164,7 @@ void RunScreens(TrDialog* owner, std::u16string_view startName) {
     } else {
       app.OnLanguageChanged();
     }
-    Is(last, kBack) ? app.SetMapScreenFlag(true) : app.RefreshMapScreen();
+    SameWord(last, kBack) ? app.SetMapScreenFlag(true) : app.RefreshMapScreen();
   }
   app.RedrawMap(false);
   if (ownsSettings) settings.Clear();

@@ -33,7 +33,7 @@ struct EntryName {
     base = WStringBeforeLast(file, u'.');
     extension = file.substr(base.size());
   }
-  bool Is(std::u16string_view kind) const { return WStringICmp(extension, kind) == 0; }
+  bool Is(std::u16string_view kind) const { return SameWord(extension, kind); }
 
   std::u16string_view folder, base, extension;
 };
@@ -48,7 +48,7 @@ std::u16string GetLayoutsName() {
 void IndexImage(const EntryName& name, std::string_view entry) {
   const size_t mask = name.base.rfind(kMaskSuffix);
   std::u16string key;
-  if (!name.folder.empty() && WStringICmp(name.folder, u"general") != 0) (key = name.folder) += u':';
+  if (!name.folder.empty() && !SameWord(name.folder, u"general")) (key = name.folder) += u':';
   key += name.base.substr(0, mask);
   mask == name.base.npos ? GetImageContainer().AddImageEntry(key, entry) : GetImageContainer().AddMaskEntry(key, entry);
 }

@@ -46,7 +46,7 @@ TrResources::Resolved TrResources::Resolve(std::u16string_view key, uint32_t lan
     const std::u16string_view text = *entry;
     if (text.empty()) return {Resolved::kEmpty, name};
     if (text[0] != u'@') return {Resolved::kText, WithoutMark(text)};
-    if (WStringICmp(text.substr(1), name) == 0) break;
+    if (SameWord(text.substr(1), name)) break;
     name = text.substr(1);
   }
   return {Resolved::kMissing, name};

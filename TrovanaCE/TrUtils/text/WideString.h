@@ -5,8 +5,9 @@
 #include <string_view>
 #include <vector>
 
-// Returns -1, 0 or 1, comparing after lower-casing by the full case table.
+// Both compare after lower-casing by the full case table. The first returns -1, 0 or 1.
 int WStringICmp(std::u16string_view a, std::u16string_view b);
+inline bool SameWord(std::u16string_view a, std::u16string_view b) { return WStringICmp(a, b) == 0; }
 
 void WStringTrim(std::u16string& s);  // blanks and tabs
 std::u16string_view Trimmed(std::u16string_view s);

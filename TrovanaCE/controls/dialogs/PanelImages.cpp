@@ -16,7 +16,7 @@ jBitmap::MaskFlip TakeFlip(std::u16string_view& layer) {
   constexpr std::pair<std::u16string_view, jBitmap::MaskFlip> kFlips[] = {{u"_flip_hor", jBitmap::kRowsReversed},
                                                                           {u"_flip_ver", jBitmap::kColumnsReversed}};
   for (const auto& [suffix, flip] : kFlips) {
-    if (layer.size() <= suffix.size() || WStringICmp(layer.substr(layer.size() - suffix.size()), suffix) != 0) continue;
+    if (layer.size() <= suffix.size() || !SameWord(layer.substr(layer.size() - suffix.size()), suffix)) continue;
     layer.remove_suffix(suffix.size());
     return flip;
   }

@@ -61,7 +61,7 @@ std::optional<SlotLine> SplitSlotLine(std::u16string_view line) {
 
 void ReadSlot(int slot, std::u16string_view line) {
   const std::optional<SlotLine> fields = SplitSlotLine(line);
-  if (!fields || WStringICmp(fields->action, QuickMenuKey(slot)) == 0) return SetEmpty(slot);
+  if (!fields || SameWord(fields->action, QuickMenuKey(slot))) return SetEmpty(slot);
   SetQuickMenuSlot(slot, fields->text, ForThisScreen(fields->image));
   GetQuickMenuActions()[QuickMenuKey(slot)] = fields->action;
 }
@@ -112,7 +112,7 @@ std::map<std::u16string, std::u16string, std::less<>>& GetQuickMenuActions() {
 int FindQuickMenuSlotOfAction(std::u16string_view action) {
   for (int slot = 1; slot <= kQuickMenuSlots; ++slot) {
     const auto held = GetQuickMenuActions().find(QuickMenuKey(slot));
-    if (held != GetQuickMenuActions().end() && WStringICmp(held->second, action) == 0) return slot;
+    if (held != GetQuickMenuActions().end() && SameWord(held->second, action)) return slot;
   }
   return 0;
 }

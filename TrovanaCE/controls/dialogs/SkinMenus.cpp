@@ -21,7 +21,7 @@ std::map<std::u16string, OptionsMenu, std::less<>> optionsMenus;
 std::vector<DynamicItem> dynamicItems;
 
 auto NamedLike(std::u16string_view name) {
-  return [name](std::u16string_view other) { return WStringICmp(name, other) == 0; };
+  return [name](std::u16string_view other) { return SameWord(name, other); };
 }
 
 void ForEachChild(XmlDoc& doc, std::u16string_view tag, const ItemVisitor& visit) {
@@ -68,7 +68,7 @@ ItemLook LookOf(const DynamicItem& item, const SettingsNode& setting) {
 
 void ShowOnItem(const DynamicItem& item, const ItemLook& look) {
   ForEachMenuItem(item.menu, [&](XmlDoc& element) {
-    if (WStringICmp(element.GetAttr(u"name"), item.name) != 0) return;
+    if (!SameWord(element.GetAttr(u"name"), item.name)) return;
     if (!look.tip.empty()) element.SetAttr(u"tip", look.tip);
     if (!look.image.empty()) element.SetAttr(u"image", look.image);
     element.SetAttr(u"status", look.status);

@@ -16,8 +16,6 @@ namespace {
 
 std::vector<TrSkinDialog*> openScreens;
 
-bool Is(std::u16string_view action, std::u16string_view word) { return WStringICmp(action, word) == 0; }
-
 }  // namespace
 
 bool IsGoAction(std::u16string_view action) { return action == GetSkinResources().Peek(u"@GO"); }
@@ -127,7 +125,7 @@ bool TrSkinDialog::OnAction(std::u16string_view action) {
 }
 
 bool TrSkinDialog::GoBack(std::u16string_view action, std::u16string_view localised) {
-  if (!Is(action, u"menu_back") && !Is(localised, u"menu_back")) return false;
+  if (!SameWord(action, u"menu_back") && !SameWord(localised, u"menu_back")) return false;
   const std::u16string previous = PopMenuHistory(History(), GetScreenName());
   if (previous.empty()) return false;
   // Going back must not put the menu that is left into the history, or the next step back would return to it.
@@ -145,15 +143,16 @@ bool TrSkinDialog::ForwardAppAction(std::u16string_view action) {
 }
 
 bool TrSkinDialog::OpenMenuAction(std::u16string_view action) {
-  if (Is(action, u"allscreens")) {
+  if (SameWord(action, u"allscreens")) {
     SwitchMenu(u"mainscreens");
     return true;
   }
-  if (Is(action, u"StartUp1")) {
+  if (SameWord(action, u"StartUp1")) {
     SwitchMenu(u"StartUp1");
     return true;
   }
-  if (Is(action, u"search_favorites") || Is(action, u"fin_favorites") || !IsKnownScreen(action)) return false;
+  if (SameWord(action, u"search_favorites") || SameWord(action, u"fin_favorites") || !IsKnownScreen(action))
+    return false;
   SwitchMenu(action);
   return true;
 }

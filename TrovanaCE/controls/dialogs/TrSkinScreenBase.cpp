@@ -7,14 +7,14 @@
 #include "skin/TrResources.h"
 
 void PushMenuHistory(MenuHistory& history, std::u16string_view name) {
-  if (history.empty() || WStringICmp(history.back(), name) != 0) history.emplace_back(name);
+  if (history.empty() || !SameWord(history.back(), name)) history.emplace_back(name);
 }
 
 std::u16string PopMenuHistory(MenuHistory& history, std::u16string_view current) {
   while (!history.empty()) {
     const std::u16string name = std::move(history.back());
     history.pop_back();
-    if (WStringICmp(name, current) != 0) return name.substr(0, name.find(u"_byopt"));
+    if (!SameWord(name, current)) return name.substr(0, name.find(u"_byopt"));
   }
   return {};
 }
@@ -43,15 +43,15 @@ TrSkinScreenBase::~TrSkinScreenBase() = default;
 
 bool TrSkinScreenBase::OnAction(std::u16string_view name) {
   if (action_.empty()) return false;
-  if (WStringICmp(action_, u"NextPage") == 0) {
+  if (SameWord(action_, u"NextPage")) {
     NextPage();
     return true;
   }
-  if (WStringICmp(action_, u"PrevPage") == 0) {
+  if (SameWord(action_, u"PrevPage")) {
     PrevPage();
     return true;
   }
-  if (WStringICmp(action_, u"closedlg") != 0) return TrKeyboardHost::OnAction(name);
+  if (!SameWord(action_, u"closedlg")) return TrKeyboardHost::OnAction(name);
   action_.clear();
   CloseScreen();
   return false;

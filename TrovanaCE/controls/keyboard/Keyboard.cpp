@@ -107,7 +107,7 @@ void Keyboard::SetItemEnabled(std::u16string_view action, bool enabled) {
   if (!root_) return;
   root_->ForEachCell([&](LayoutCell& cell) {
     TextCell* button = cell.HasAction() ? cell.AsTextCell() : nullptr;
-    if (button && WStringICmp(button->GetContent().GetInvoke(), action) == 0) cell.SetEnabled(enabled);
+    if (button && SameWord(button->GetContent().GetInvoke(), action)) cell.SetEnabled(enabled);
   });
 }
 

@@ -39,7 +39,7 @@ void LoadKeyboardDefinition(XmlDoc& doc) {
     const std::u16string* key = item.Find(u"key");
     const std::u16string* characters = item.Find(u"name");
     if (key && characters) {
-      definition.items.SetKeyChars(*key, *characters, WStringICmp(item.GetString(u"type"), u"search") == 0);
+      definition.items.SetKeyChars(*key, *characters, SameWord(item.GetString(u"type"), u"search"));
     }
   }
   doc.Leave();

@@ -23,7 +23,7 @@ int32_t ButtonBarControl::ButtonsHeight() const {
 }
 
 bool ButtonBarControl::IsBarButton(const ListItem& item) const {
-  return std::ranges::any_of(buttonNames_, [&item](const auto& name) { return WStringICmp(name, item.name) == 0; });
+  return std::ranges::any_of(buttonNames_, [&item](const auto& name) { return SameWord(name, item.name); });
 }
 
 GridResult ButtonBarControl::Load(const MapRect& rect, uint32_t flags) {

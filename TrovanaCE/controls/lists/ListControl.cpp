@@ -277,8 +277,7 @@ bool ListControl::DispatchCommand(std::u16string_view name) {
 }
 
 bool ListControl::IsListCommand(std::u16string_view name) {
-  return WStringICmp(name, u"backspace") == 0 || WStringICmp(name, u"scrollup") == 0 ||
-         WStringICmp(name, u"scrolldown") == 0;
+  return SameWord(name, u"backspace") || SameWord(name, u"scrollup") || SameWord(name, u"scrolldown");
 }
 
 bool ListControl::OnArrowKey(int32_t key) {

@@ -154,7 +154,7 @@ ListItem& MenuGridControl::AddItem(const MapRect& rect, std::u16string_view styl
   item.rect = rect;
   item.styleClass = styleClass;
   item.images = images_;
-  const uint32_t background = WStringICmp(styleClass, kControlClass) == 0 ? kControlBackColor : 0;
+  const uint32_t background = SameWord(styleClass, kControlClass) ? kControlBackColor : 0;
   item.SetColors(background, background);
   return item;
 }
@@ -194,7 +194,7 @@ ListItem* MenuGridControl::HitTest(ScreenPoint point) {
 
 ControlAnswer MenuGridControl::OnItemClicked(ListItem* item) {
   if (!item) return ControlAnswer::kIgnored;
-  if (item->kind == ListItem::Kind::kBack || WStringICmp(item->name, u"MenuBack") == 0) {
+  if (item->kind == ListItem::Kind::kBack || SameWord(item->name, u"MenuBack")) {
     return GoBack() ? ControlAnswer::kUsed : ControlAnswer::kIgnored;
   }
   const bool mayLink = item->kind != ListItem::Kind::kAction;

@@ -20,7 +20,7 @@ PanelSet ReadPanelSet(XmlDoc& document) {
   for (int32_t i = 0; document.Find(u"panel", i); ++i, document.Leave()) {
     const std::u16string name(document.GetAttr(u"name"));
     for (const auto& type : kTypes) {
-      if (name.empty() || WStringICmp(type.name, document.GetAttr(u"type")) != 0) continue;
+      if (name.empty() || !SameWord(type.name, document.GetAttr(u"type"))) continue;
       set.*type.entry = {name, std::u16string(document.GetAttr(u"prefix"))};
     }
   }

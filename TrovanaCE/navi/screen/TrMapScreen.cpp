@@ -18,7 +18,7 @@ constexpr uint32_t kLongTapMs = 500;
 constexpr uint32_t kPointMenuMs = 6000, kMarkerMs = 3000, kStatusBarMs = 6000;
 
 void Apply(const PanelEntry& entry, TrPanel& panel) {
-  if (entry.name.empty() || WStringICmp(entry.name, panel.GetScreenName()) == 0) return;
+  if (entry.name.empty() || SameWord(entry.name, panel.GetScreenName())) return;
   panel.Unload();
   panel.SetScreenName(entry.name);
   panel.SetImagePrefix(entry.prefix);

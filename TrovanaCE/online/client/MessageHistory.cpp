@@ -40,7 +40,7 @@ void MessageHistory::Add(HistoryRecord record) {
 std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16string_view> user) const {
   std::vector<const HistoryRecord*> records;
   for (const auto& entry : entries_) {
-    if (entry && (!user || WStringICmp(entry->user, *user) == 0)) records.push_back(&*entry);
+    if (entry && (!user || SameWord(entry->user, *user))) records.push_back(&*entry);
   }
   return records;
 }

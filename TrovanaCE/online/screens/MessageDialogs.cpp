@@ -39,7 +39,7 @@ bool ShowHistoryMessage(TrDialog* owner, const MessageHistory& history, int32_t 
   if (index < 0 || index >= std::ssize(records)) return false;
   MessageView view(owner, *records[static_cast<size_t>(index)]);
   view.DoModal();
-  return WStringICmp(view.GetAction(), kGoBack) == 0;
+  return SameWord(view.GetAction(), kGoBack);
 }
 
 class FriendMsgDlg final : public ItemsScreen {
@@ -67,7 +67,7 @@ private:
     const std::vector<const HistoryRecord*> records = client_.texts.history.Select();
     for (size_t i = records.size(); user && i-- > 0;) {
       const HistoryRecord& record = *records[i];
-      if (WStringICmp(record.user, user->nickname) != 0) continue;
+      if (!SameWord(record.user, user->nickname)) continue;
       const std::u16string_view icon = record.isOutgoing ? kSent : kReceived;
       items.AddAction(Words(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
           static_cast<int32_t>(i);
@@ -128,7 +128,7 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
   const std::vector<const HistoryRecord*> records = client->texts.history.Select();
   for (size_t i = 0; i < records.size(); ++i) {
     const HistoryRecord& record = *records[i];
-    if (record.isOutgoing != sent || (peer && WStringICmp(record.user, *peer) != 0)) continue;
+    if (record.isOutgoing != sent || (peer && !SameWord(record.user, *peer))) continue;
     const std::u16string time = FormatDateTime(record.time, false);
     const std::u16string info = peer ? time : Words(FormatWide(u"%s(%s)", record.text, time));
     screen.items.AddAction(Words(peer ? record.text : record.user), kShow, false, kRow, info).index =

@@ -95,10 +95,10 @@ void NewsDlg::InfoShow() {
   popup.DoModal();
   news->closePopup = {};
 
-  if (WStringICmp(popup.GetAction(), kClose) == 0) {
+  if (SameWord(popup.GetAction(), kClose)) {
     news->Postpone();
     ++news->current;
-  } else if (WStringICmp(popup.GetAction(), kAbort) == 0) {
+  } else if (SameWord(popup.GetAction(), kAbort)) {
     news->Clear();
     if (GetOnlineClient()) GetOnlineClient()->SetServiceBit(kNewsServiceBit, false);
     GetApp().SetSettingsChanged();

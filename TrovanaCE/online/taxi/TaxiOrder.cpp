@@ -101,7 +101,7 @@ void TaxiOrder::SetTariff(const TaxiTariff& tariff) {
   if (tariff.kind != TaxiTariff::kOrdinary && tariff.kind != TaxiTariff::kSoberDriver) return;
   if (tariff.minimumPrice == 0 || tariff.includedKm == 0 || tariff.pricePerKm == 0 || tariff.region.empty()) return;
   const auto known = std::ranges::find_if(tariffs_, [&](const TaxiTariff& other) {
-    return other.kind == tariff.kind && WStringICmp(other.region, tariff.region) == 0;
+    return other.kind == tariff.kind && SameWord(other.region, tariff.region);
   });
   (known == tariffs_.end() ? tariffs_.emplace_back() : *known) = tariff;
 }
@@ -109,7 +109,7 @@ void TaxiOrder::SetTariff(const TaxiTariff& tariff) {
 TaxiPrice TaxiOrder::PriceFor(int32_t distanceM, const std::optional<std::u16string>& region) const {
   const int32_t kind = HasWish(kSoberDriver) ? TaxiTariff::kSoberDriver : TaxiTariff::kOrdinary;
   for (const TaxiTariff& tariff : tariffs_) {
-    if (tariff.kind == kind && (!region || WStringICmp(tariff.region, *region) == 0)) return {tariff.Price(distanceM)};
+    if (tariff.kind == kind && (!region || SameWord(tariff.region, *region))) return {tariff.Price(distanceM)};
   }
   return {.amount = TaxiTariff().Price(distanceM), .isGuess = true};
 }

@@ -34,8 +34,6 @@ constexpr std::pair<std::u16string_view, TaxiOrder::Wish> kWishOptions[] = {
     {u"taxi_invalid", TaxiOrder::kDisabled},
     {kSoberDriver, TaxiOrder::kSoberDriver}};
 
-bool Is(std::u16string_view a, std::u16string_view b) { return WStringICmp(a, b) == 0; }
-
 }  // namespace
 
 TaxiService::TaxiService(TrApp& app) : app_(app) { service = this; }
@@ -89,7 +87,8 @@ const TaxiService::Action* TaxiService::FindAction(std::u16string_view word) {
       {u"taxi_to_highlight_off", kTo},
       {u"taxi_user_telephone_def"},
   };
-  const Action* found = std::ranges::find_if(kActions, [word](const Action& action) { return Is(action.word, word); });
+  const Action* found =
+      std::ranges::find_if(kActions, [word](const Action& action) { return SameWord(action.word, word); });
   return found == std::end(kActions) ? nullptr : found;
 }
 
@@ -157,7 +156,7 @@ bool TaxiService::ShowRoute(TrDialog* parent) { return !ShowTaxiRouteDialog(pare
 void TaxiService::CheckServiceArea() {
   constexpr int kMaxWarnings = 2;
   const std::optional<std::u16string> region = TaxiOrder::MapTitleAt(app_.GetCarPosition().point);
-  if ((region && Is(*region, Localize(u"@taxi_user_service_map"))) || areaWarnings_ >= kMaxWarnings) return;
+  if ((region && SameWord(*region, Localize(u"@taxi_user_service_map"))) || areaWarnings_ >= kMaxWarnings) return;
   ++areaWarnings_;
   app_.ShowMessage(u"@taxi_user_service_98_spb");
 }
@@ -189,12 +188,12 @@ void TaxiService::ReadItems(const SettingsList& settings) {
 
 bool TaxiService::OnItemChanged(const SettingsNode& item) {
   const TextItem* text =
-      std::ranges::find_if(kTextItems, [&](const TextItem& known) { return Is(known.key, item.key); });
+      std::ranges::find_if(kTextItems, [&](const TextItem& known) { return SameWord(known.key, item.key); });
   if (text != std::end(kTextItems)) {
     order_.*text->text = item.Text();
-  } else if (Is(item.key, kSoberDriver)) {
+  } else if (SameWord(item.key, kSoberDriver)) {
     order_.SetWish(TaxiOrder::kSoberDriver, item.IsChecked());
-  } else if (Is(item.key, kWishes)) {
+  } else if (SameWord(item.key, kWishes)) {
     for (const auto& [key, wish] : kWishOptions) {
       if (const SettingsNode* option = item.children.FindByKey(key)) order_.SetWish(wish, option->IsChecked());
     }

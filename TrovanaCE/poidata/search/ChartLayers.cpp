@@ -84,7 +84,7 @@ bool SetTownFilter(MapObjectSet& streets, std::u16string_view town, int32_t town
   if (townFlags == kTownNamesFreeCategory) towns.FindOrAssign(town);
   // Streets know their town only by its name, which several towns may have.
   for (int category = 0; category < towns.Count(); ++category) {
-    if (WStringICmp(towns.GetName(category), town) == 0) towns.SetEnabled(category, true);
+    if (SameWord(towns.GetName(category), town)) towns.SetEnabled(category, true);
   }
   return towns.IsAnyEnabled();
 }

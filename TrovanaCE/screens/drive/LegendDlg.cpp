@@ -98,7 +98,7 @@ private:
   int FindCurrentRoad() const {
     const int first = GetList()->GetFirstVisibleIndex();
     for (int line = first; line < static_cast<int>(lines_.size()); ++line) {
-      if (WStringICmp(lines_[static_cast<size_t>(line)].road, currentRoad_) == 0) return line;
+      if (SameWord(lines_[static_cast<size_t>(line)].road, currentRoad_)) return line;
     }
     return first;
   }

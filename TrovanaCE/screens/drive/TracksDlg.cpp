@@ -72,7 +72,7 @@ std::u16string TrackTitle(std::u16string_view fileName) {
   const std::u16string_view stem = fileName.substr(0, fileName.rfind(u'.'));
   int32_t year = 0, month = 0, day = 0;
   ScanEngineW(stem, u"%d_%d_%d", &year, &month, &day);
-  const bool isDay = WStringICmp(stem, FormatWide(u"%04d_%02d_%02d_gps", year, month, day)) == 0;
+  const bool isDay = SameWord(stem, FormatWide(u"%04d_%02d_%02d_gps", year, month, day));
   return isDay ? FormatWide(u"%04d.%02d.%02d", year, month, day) : std::u16string(stem);
 }
 

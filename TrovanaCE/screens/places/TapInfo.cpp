@@ -201,7 +201,7 @@ void TapInfo::RunList() const {
     list.DoModal();
     const std::u16string action = list.GetResultText();
     if (list.WasLeft() || PointActions::Execute(action, place, nullptr)) return;
-    if (WStringICmp(action, u"more") == 0) {
+    if (SameWord(action, u"more")) {
       again = PointActions::ContextMenu(place, nullptr, kActionsScreen);
     } else if (action != u"AddToBookmark") {  // A declined bookmark leads back to the list, not to its selected row.
       again = list.GetSelectedIndex() >= 0 && OnRowChosen(static_cast<size_t>(list.GetSelectedIndex()));

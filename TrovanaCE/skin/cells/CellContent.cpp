@@ -129,7 +129,7 @@ void CellContent::Load(AttrMap elementAttributes) {
   literal = false;
   kind = Kind::kNone;
   for (const auto& [type, itsKind] : kKinds) {
-    if (WStringICmp(attributes.GetString(u"type"), type) == 0) kind = itsKind;
+    if (SameWord(attributes.GetString(u"type"), type)) kind = itsKind;
   }
   ReloadText();
 }

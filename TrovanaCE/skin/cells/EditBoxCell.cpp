@@ -78,7 +78,7 @@ bool EditBoxCell::DrawCompletion(jGraphics& g) {
   const bool typingOn = accepted < editText_.size();
   const std::u16string_view typed = std::u16string_view(editText_).substr(typingOn ? accepted : 0);
   position = typingOn ? position + accepted : 0;
-  if (WStringICmp(typed, whole.substr(position, typed.size())) != 0) return false;
+  if (!SameWord(typed, whole.substr(position, typed.size()))) return false;
 
   const CellStyle* style = GetStyleClass();
   CellStyle look = style ? *style : LookOfAttributes(content_.attributes);

@@ -19,12 +19,10 @@ constexpr std::u16string_view kShiftKey = u"key_shift";
 constexpr std::u16string_view kBackspaceKey = u"key_backspace";
 constexpr std::u16string_view kSwitchKey = u"key_showkeyboard";
 
-bool IsNamed(std::u16string_view name, std::u16string_view wanted) { return WStringICmp(name, wanted) == 0; }
-
 // A sliding finger passes over these keys.
 bool IsControlKey(std::u16string_view name) {
   constexpr std::u16string_view kControlKeys[] = {kShiftKey, kBackspaceKey, kSwitchKey, u"key_right", u"key_left"};
-  return std::ranges::any_of(kControlKeys, [name](std::u16string_view key) { return IsNamed(name, key); });
+  return std::ranges::any_of(kControlKeys, [name](std::u16string_view key) { return SameWord(name, key); });
 }
 
 // A lower score is better. Left and right prefer the same row, up and down the nearest row. Keys in the opposite
@@ -194,12 +192,12 @@ bool OnScreenKeyboardCell::HandleAction(CellEvent event, LayoutCell& sender) {
   if (key == keys_.keys.end()) return false;
   const bool press = event == CellEvent::kPress;
   CellHost* host = GetHost();
-  if (IsNamed(key->first, kShiftKey)) {
+  if (SameWord(key->first, kShiftKey)) {
     SetShift(press);
-  } else if (IsNamed(key->first, kBackspaceKey)) {
+  } else if (SameWord(key->first, kBackspaceKey)) {
     if (host && press) host->StartKeyRepeat(kBackspaceChar);
     if (host && !press) host->TypeKey(kBackspaceChar, false);
-  } else if (IsNamed(key->first, kSwitchKey)) {
+  } else if (SameWord(key->first, kSwitchKey)) {
     const std::u16string type = sender.AsTextCell() ? sender.AsTextCell()->GetAction() : u"";
     if (host && !press && !type.empty()) host->RequestKeyboardType(type);
   } else if (press) {

@@ -60,7 +60,7 @@ void LayoutCell::RemoveFromParent() {
 CellPtr LayoutCell::FindByName(std::u16string_view name) {
   struct Matcher : CellVisitor {
     VisitStep Enter(LayoutCell& cell) override {
-      const bool matches = cell.name_.size() == name.size() && WStringICmp(cell.name_, name) == 0;
+      const bool matches = cell.name_.size() == name.size() && SameWord(cell.name_, name);
       return matches ? VisitStep::kFound : VisitStep::kDescend;
     }
     std::u16string_view name;

@@ -35,7 +35,7 @@ constexpr Keyword<ImageAlign> kImageAligns[] = {{u"top", ImageAlign::kTop},
 template <class Value, size_t N>
 Value ReadKeyword(std::u16string_view text, const Keyword<Value> (&keywords)[N], Value fallback) {
   for (const Keyword<Value>& keyword : keywords) {
-    if (WStringICmp(text, keyword.word) == 0) return keyword.value;
+    if (SameWord(text, keyword.word)) return keyword.value;
   }
   return fallback;
 }
@@ -163,7 +163,7 @@ CellStyle LookOfAttributes(const AttrMap& attributes) {
   ReadColor(attributes, u"bordercolor", look.borderColor);
   look.alignFlags = ParseAlignment(attributes);
   const std::u16string_view mode = attributes.GetString(u"bgmode");
-  look.bgMode = WStringICmp(mode, u"scaleex") == 0 ? ImageMode::kShrink : ReadKeyword(mode, kImageModes, look.bgMode);
+  look.bgMode = SameWord(mode, u"scaleex") ? ImageMode::kShrink : ReadKeyword(mode, kImageModes, look.bgMode);
   ReadColor(attributes, u"textcolor", look.textColor);
   look.fontSize = ReadLength(attributes, u"fontsize", look.fontSize);
   return look;

@@ -36,7 +36,7 @@ OutgoingMessage RouteOffer(const PlayedFriend& from) {
 People::User& People::Named(std::u16string_view login) {
   const std::u16string identity = IdentityOf(login);
   for (User& user : users_) {
-    if (WStringICmp(user.login, identity) == 0) return user;
+    if (SameWord(user.login, identity)) return user;
   }
   return users_.emplace_back(kFirstId + static_cast<int32_t>(users_.size()), identity);
 }

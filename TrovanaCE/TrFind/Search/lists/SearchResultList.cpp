@@ -83,7 +83,7 @@ void SearchResultList::QueryObjects(std::u16string_view text) {
 // hit.
 void SearchResultList::SelectBestHit(std::u16string_view text) {
   for (int row = 0; rows_ == Rows::kTable && GetList() && row < HitCount(); ++row) {
-    if (WStringICmp(GetSource()->GetRow(row).name, text) == 0) return GetList()->SelectIndex(row);
+    if (SameWord(GetSource()->GetRow(row).name, text)) return GetList()->SelectIndex(row);
   }
   SelectNextHit();
 }

@@ -53,7 +53,7 @@ PoiInfoDlg::PoiInfoDlg(TrDialog* owner, const MapObjectSet& set, ObjectHandle ob
   const std::u16string& header = !label.empty() ? label : !type.empty() ? type : fullName;
   if (!header.empty()) AddHeader(header);
   for (const std::u16string& line : {fullName, type}) {
-    if (WStringICmp(line, header) != 0) AddLine(line);
+    if (!SameWord(line, header)) AddLine(line);
   }
   AddLine(text.Get(u"POITYP"));
 

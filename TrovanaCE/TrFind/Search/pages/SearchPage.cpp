@@ -73,8 +73,7 @@ void SearchPage::AddAction(std::u16string_view name, std::function<void()> handl
 
 bool SearchPage::OnAction(std::u16string_view action) {
   const std::u16string word = ResolveAction(action);
-  const auto own =
-      std::ranges::find_if(actions_, [&](const auto& entry) { return WStringICmp(entry.first, word) == 0; });
+  const auto own = std::ranges::find_if(actions_, [&](const auto& entry) { return SameWord(entry.first, word); });
   const std::optional<SearchAction> pointAction = FindSearchAction(word);
   if (own == actions_.end() && !pointAction && !(undoRegionPage_ && IsBack(word)))
     return TrSkinDialog::OnAction(action);

@@ -5,11 +5,12 @@
 #include <numbers>
 #include <optional>
 #include <utility>
+#include "TrUtils/Geo.h"
+#include "TrUtils/text/WideString.h"
 
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
-#include "platform/Text.h"
 
 namespace {
 
@@ -54,8 +55,7 @@ Turn TurnAt(jRouteMapSource& source, int32_t way, int32_t next) {
 bool RoadNamesMatch(std::u16string_view stretch, std::u16string_view road) {
   if (stretch.empty() || stretch == road) return true;
   const size_t blank = stretch.find(u' ');
-  return blank == road.find(u' ') &&
-         platform::FoldCase(stretch.substr(0, blank)) == platform::FoldCase(road.substr(0, blank));
+  return blank == road.find(u' ') && SameWord(stretch.substr(0, blank), road.substr(0, blank));
 }
 
 std::vector<jLegendItem> BuildItems(jRouteMapSource& source, const jRouteRecord& record) {
