@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "core/CoreContext.h"
 
 void Pinch::Begin() {
@@ -21,7 +21,7 @@ void Pinch::Move(ScreenPoint a, ScreenPoint b) {
   // Spreading the fingers zooms in, and turning them clockwise turns the map's north with them.
   SystemMessage change{.id = SystemMessageId::kGestChange, .p = {(a.x + b.x) / 2, (a.y + b.y) / 2}};
   change.SetDouble(5, length_ / length);
-  change.SetDouble(7, (angle_ - angle) * 180 / std::numbers::pi);
+  change.SetDouble(7, (angle_ - angle) * kDegPerRad);
   AddSystemMessage(std::move(change));
 }
 

@@ -3,11 +3,13 @@
 #pragma once
 
 #include <cstdint>
+#include <numbers>
 #include <span>
 
 #include "TrUtils/MapTypes.h"
 
-constexpr double kRadPerDeg = 0.01745329252;
+constexpr double kRadPerDeg = std::numbers::pi / 180;
+constexpr double kDegPerRad = 180 / std::numbers::pi;
 constexpr double kMetersPerDeg = 1.0e6 / 9.0;                    // of latitude
 constexpr double kMetersPerMapUnit = 20000000.0 / 2147483648.0;  // 180 degrees are 20,000 km
 constexpr double kMapUnitsPerMeter = 107.3741824;

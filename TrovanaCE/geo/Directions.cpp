@@ -3,13 +3,13 @@
 #include <array>
 #include <cmath>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/GeoRect.h"
 #include "TrUtils/NumCast.h"
 
 namespace {
 
 constexpr int kSteps = 1024;  // of the tangent in 0..45 degrees
-constexpr double kDegPerRad = 57.2957795129;
 constexpr double kDeg16PerRad = 3754936.2061574142;
 
 struct TableEntry {

@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 
 namespace {
@@ -13,8 +14,8 @@ constexpr double kPi = 3.141592653589793;
 struct SineTable {
   SineTable() {
     for (int i = 0; i <= 90; ++i) {
-      sin[i] = static_cast<float>(std::sin(i * (kPi / 180)));
-      cos[i] = static_cast<float>(std::cos(i * (kPi / 180)));
+      sin[i] = static_cast<float>(std::sin(i * kRadPerDeg));
+      cos[i] = static_cast<float>(std::cos(i * kRadPerDeg));
     }
   }
   std::array<float, 91> sin;
@@ -24,7 +25,7 @@ struct SineTable {
 const SineTable kTable;
 
 int WholeDegrees(double radians) {
-  const int degrees = RoundCast<int32_t>(radians * 57.29577951308232) % 360;
+  const int degrees = RoundCast<int32_t>(radians * kDegPerRad) % 360;
   return degrees < 0 ? degrees + 360 : degrees;
 }
 

@@ -1,13 +1,13 @@
 #include "mapview/SunDaylight.h"
 
 #include <cmath>
-#include <numbers>
+
+#include "TrUtils/Geo.h"
 
 // Time is counted in days since 2000-01-01 12:00 UTC, and angles are in degrees. The pull of the moon and the planets
 // moves a sunrise by a few seconds, so the series below leave it out.
 namespace {
 
-constexpr double kRad = std::numbers::pi / 180;
 constexpr double kDaysPerCentury = 36525;
 constexpr double kSolarPerSiderealHour = 0.9972695664;
 constexpr double kRefractionDeg = 0.575;
@@ -31,15 +31,15 @@ double SunMeanLongitude(double days) { return Polynomial(days, 1009667.85, 12960
 double MeanObliquity(double days) { return Polynomial(days, 84381.448, -46.815, -0.00059, 0.008813); }
 
 double SunLongitude(double days) {
-  const double t1 = days / kDaysPerCentury + 1, g = SunMeanAnomaly(days) * kRad;
+  const double t1 = days / kDaysPerCentury + 1, g = SunMeanAnomaly(days) * kRadPerDeg;
   const double centre =
       (0.033502 - 8.358e-5 * t1 - 2.5e-7 * t1 * t1) * std::sin(g) + (0.000351 - 1.75e-6 * t1) * std::sin(2 * g);
-  return SunMeanLongitude(days) + centre / kRad;
+  return SunMeanLongitude(days) + centre / kRadPerDeg;
 }
 
 // In astronomical units.
 double SunDistance(double days) {
-  const double t1 = days / kDaysPerCentury + 1, g = SunMeanAnomaly(days) * kRad;
+  const double t1 = days / kDaysPerCentury + 1, g = SunMeanAnomaly(days) * kRadPerDeg;
   return std::pow(10, 3.057e-5 - 1.5e-7 * t1 + (-0.00727412 + 1.814e-5 * t1 + 5e-9 * t1 * t1) * std::cos(g) +
                           (-9.138e-5 + 4.6e-7 * t1) * std::cos(2 * g));
 }
@@ -54,17 +54,18 @@ double SiderealTimeHours(double daysAtMidnight) {
 
 SunTimes SunRiseSet(const TimeParts& date, double zoneHours, GeoPoint place) {
   const double midnight = DaysAtMidnight(date), noon = midnight + (12 - zoneHours) / 24;
-  const double longitude = SunLongitude(noon) * kRad, obliquity = MeanObliquity(noon) * kRad;
+  const double longitude = SunLongitude(noon) * kRadPerDeg, obliquity = MeanObliquity(noon) * kRadPerDeg;
   const double declination = std::asin(std::sin(longitude) * std::sin(obliquity));
-  const double ascensionHours = std::atan2(std::sin(longitude) * std::cos(obliquity), std::cos(longitude)) / kRad / 15;
+  const double ascensionHours =
+      std::atan2(std::sin(longitude) * std::cos(obliquity), std::cos(longitude)) / kRadPerDeg / 15;
 
-  const double zenith = (90 + kRefractionDeg + kSemiDiameterLessParallaxDeg / SunDistance(noon)) * kRad;
-  const double cosHalfDay = (std::cos(zenith) - std::sin(declination) * std::sin(place.lat * kRad)) /
-                            (std::cos(declination) * std::cos(place.lat * kRad));
+  const double zenith = (90 + kRefractionDeg + kSemiDiameterLessParallaxDeg / SunDistance(noon)) * kRadPerDeg;
+  const double cosHalfDay = (std::cos(zenith) - std::sin(declination) * std::sin(place.lat * kRadPerDeg)) /
+                            (std::cos(declination) * std::cos(place.lat * kRadPerDeg));
   if (cosHalfDay > 1) return {SunTimes::kNeverRises};
   if (cosHalfDay < -1) return {SunTimes::kNeverSets};
 
-  const double halfDay = std::acos(cosHalfDay) / kRad / 15 * kSolarPerSiderealHour;
+  const double halfDay = std::acos(cosHalfDay) / kRadPerDeg / 15 * kSolarPerSiderealHour;
   const double transit = Wrap(ascensionHours - SiderealTimeHours(midnight) - place.lon / 15, 24);
   const double rise = Wrap(transit * kSolarPerSiderealHour - halfDay + zoneHours, 24);
   return {SunTimes::kRisesAndSets, rise, rise + 2 * halfDay};

@@ -1,8 +1,8 @@
 #include "View/places/DirectionSectors.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "geo/camera/TrCamera.h"
@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr double kRadians = std::numbers::pi / 180;
 constexpr double kDegreesPerMetre = 9e-6;
 constexpr double kWidthM = 40;
 constexpr double kOpeningDeg = 30;
@@ -23,8 +22,8 @@ bool WatchesStretch(uint16_t code) { return code == 18059 || code == 18950 || co
 
 GeoPoint Moved(GeoPoint from, double bearingDeg, double metres) {
   const double degrees = metres * kDegreesPerMetre;
-  return {from.lat + degrees * std::cos(bearingDeg * kRadians),
-          from.lon + degrees * std::sin(bearingDeg * kRadians) / std::cos(from.lat * kRadians)};
+  return {from.lat + degrees * std::cos(bearingDeg * kRadPerDeg),
+          from.lon + degrees * std::sin(bearingDeg * kRadPerDeg) / std::cos(from.lat * kRadPerDeg)};
 }
 
 }  // namespace
@@ -64,7 +63,7 @@ void DirectionSectors::Outline(const Sector& sector, const TrCamera& camera) {
     return;
   }
   if (sector.shape == Shape::kWedgeWithBase) {
-    const double behindM = kWidthM / 2 / std::tan(kOpeningDeg / 2 * kRadians);
+    const double behindM = kWidthM / 2 / std::tan(kOpeningDeg / 2 * kRadPerDeg);
     centre = Moved(sector.at, ahead, -behindM);
     radiusM += std::trunc(behindM);
   }

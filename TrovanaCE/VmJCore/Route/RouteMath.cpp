@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/ValueChecks.h"
 #include "VmJCore/Route/result/OptionalValues.h"
@@ -26,10 +27,9 @@ double CalcTimeSec(double metres, double speedKmh) {
 }
 
 double GeoDistanceMeters(GeoPoint a, GeoPoint b) {
-  constexpr double kRadians = kPi / 180;
   constexpr double kMetresPerRadian = 3443.9173866090714 * 1852;  // by way of nautical miles
-  const double north = WrapAnglePi(b.lat * kRadians - a.lat * kRadians);
-  const double east = WrapAnglePi(b.lon * kRadians - a.lon * kRadians) * std::cos((b.lat + a.lat) * kRadians / 2);
+  const double north = WrapAnglePi(b.lat * kRadPerDeg - a.lat * kRadPerDeg);
+  const double east = WrapAnglePi(b.lon * kRadPerDeg - a.lon * kRadPerDeg) * std::cos((b.lat + a.lat) * kRadPerDeg / 2);
   return std::sqrt(east * east + north * north) * kMetresPerRadian;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
-#include <numbers>
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
@@ -183,7 +182,7 @@ bool TrPerspective::WallFacing(ScreenPoint a, ScreenPoint b, double& facing, dou
 
 bool TrPerspective::SetupForView(const MapRect& view, const MapRect& drawing, MapRect& ground) {
   const double half = (int64_t{view.right} - view.left) / 2;
-  eyeDistance_ = half / std::tan(fieldOfViewDeg_ * (std::numbers::pi / 360));
+  eyeDistance_ = half / std::tan(fieldOfViewDeg_ / 2 * kRadPerDeg);
   farRow_ = 0;
 
   // The far line may lie below the top of the screen.

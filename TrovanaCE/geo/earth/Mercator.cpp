@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "TrUtils/Geo.h"
 #include "geo/FastMath.h"
 
 namespace {
 
 constexpr double kPi = 3.141592653589793;
-constexpr double kMaxTrueScaleLat = 82 * kPi / 180;  // beyond it the scale would grow without end
+constexpr double kMaxTrueScaleLat = 82 * kRadPerDeg;  // beyond it the scale would grow without end
 constexpr double kNoLongitude = 1.8444492273895866e19;
 
 // What an ellipsoid adds to the sphere's tangent.

@@ -1,8 +1,8 @@
 #include "guidance/maneuvers/EdgeGeometry.h"
 
-#include <numbers>
 #include <optional>
 
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "geo/Directions.h"
@@ -48,7 +48,7 @@ void MeasureEdgeEnds(jRouteMapSource& source, double referenceLength, ManeuverEd
 }  // namespace
 
 double DirectionAngle(PlanePoint to, PlanePoint from) {
-  return NormalizeDeg180(std::atan2(double(to.x) - from.x, double(from.y) - to.y) * (180 / std::numbers::pi));
+  return NormalizeDeg180(std::atan2(double(to.x) - from.x, double(from.y) - to.y) * kDegPerRad);
 }
 
 ManeuverEdge MakeManeuverEdge(const ManeuverContext& context, MapRouter& router, int32_t way, const jPathItem* item) {

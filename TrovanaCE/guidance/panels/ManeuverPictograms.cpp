@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Format.h"
 #include "geo/Directions.h"
@@ -68,7 +68,7 @@ bool IsSameExit(const RouteItem& before, const RouteItem& item) {
 
 // Returns the vector from one point to another on the ground, with x to the east and y to the north.
 PointD Direction(MapPoint from, MapPoint to) {
-  const double shrink = std::cos(MapToGeo(from).lat * std::numbers::pi / 180);
+  const double shrink = std::cos(MapToGeo(from).lat * kRadPerDeg);
   return {(1.0 * to.x - from.x) * shrink, 1.0 * to.y - from.y};
 }
 
@@ -77,7 +77,7 @@ int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, 
   const PointD entry = Direction(entryItem.approachPoint, entryItem.junctionPoint);
   const PointD back = Direction(exitItem.departurePoint, exitItem.junctionPoint);
   const double cross = back.y * entry.x - back.x * entry.y, dot = back.x * entry.x + back.y * entry.y;
-  const int angle = SaturateCast<int>(std::atan2(std::abs(cross), dot) * 180 / std::numbers::pi + 1e-6);
+  const int angle = SaturateCast<int>(std::atan2(std::abs(cross), dot) * kDegPerRad + 1e-6);
   if (driveOnLeft ? cross < 0 : cross > 0) return 360 - angle;
   return exits > 3 && angle < 90 ? 360 : angle;
 }

@@ -133,5 +133,5 @@ std::optional<jRouteAhead::Location> jRouteAhead::LocateOn(const Piece& piece, M
   const double alongM = offset.east * piece.east + offset.north * piece.north;
   const double lateralM = offset.east * piece.north - offset.north * piece.east;
   if (alongM < 0 || alongM > piece.lengthM || std::abs(lateralM) > halfWidthM_) return {};
-  return Location{alongM, std::fmod(std::atan2(piece.east, piece.north) / kRadPerDeg + 360, 360), lateralM};
+  return Location{alongM, std::fmod(std::atan2(piece.east, piece.north) * kDegPerRad + 360, 360), lateralM};
 }

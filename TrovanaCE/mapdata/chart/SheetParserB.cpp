@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cstring>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "mapdata/chart/SheetDecoderB.h"
 
 namespace {
 
-constexpr double kDegreesInRadian = 57.2957795129;
 constexpr uint16_t kFirstVoidClass = 1659, kLastVoidClass = 1664;  // objects of these classes are none
 constexpr uint32_t kMaxReferences = 0xFFFFF;
 constexpr int kHeightStep = 5;  // the range of the heights is told in such steps
@@ -90,11 +90,11 @@ private:
 
   bool ReadPlane() {
     in_.Skip(6);
-    info_.lat = Double() * kDegreesInRadian;
-    info_.lon = Double() * kDegreesInRadian;
+    info_.lat = Double() * kDegPerRad;
+    info_.lon = Double() * kDegPerRad;
     info_.scale = SaturateCast<uint32_t>(Double());
     if (in_.Get<uint8_t>() != 1) return false;
-    info_.refLat = Double() * kDegreesInRadian;
+    info_.refLat = Double() * kDegPerRad;
     info_.unitsPerMm = Double();
     info_.unitsPerMetre = SaturateCast<uint32_t>(info_.unitsPerMm) * 1000;
     MapRect& extent = info_.extent;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "navi/follow/AutoScaleParams.h"
 
@@ -17,7 +18,7 @@ struct Limits {
 };
 
 uint32_t Whole(double value) { return SaturateCast<uint32_t>(value); }
-double Foreshortening(double pitchDeg) { return std::cos(pitchDeg * 0.01745329252); }
+double Foreshortening(double pitchDeg) { return std::cos(pitchDeg * kRadPerDeg); }
 
 Limits LimitsAt(const AutoScaleParams& params, double pitchDeg) {
   if (pitchDeg <= 0) return {params.minScale, params.maxScale};

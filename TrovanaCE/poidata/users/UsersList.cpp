@@ -1,6 +1,5 @@
 #include "poidata/users/UsersList.h"
 
-#include <numbers>
 #include <utility>
 
 #include "TrUtils/Geo.h"
@@ -120,10 +119,10 @@ UserRecord* UsersList::SetPosition(UserRecord* user, const PositionReport& repor
 }
 
 void UsersList::CheckZone(UserRecord& user, WatchedZone& watched) {
-  constexpr double kRadians = std::numbers::pi / 180;
   const Zone* zone = zones_.Find(watched.name);
   const bool isAlert = watched.kind == WatchedZone::kAlert;
-  const bool isInside = zone && zone->Contains({user.report.point.lon * kRadians, user.report.point.lat * kRadians});
+  const bool isInside =
+      zone && zone->Contains({user.report.point.lon * kRadPerDeg, user.report.point.lat * kRadPerDeg});
   const bool isViolated = zone && isInside == isAlert;
   if (std::exchange(watched.isViolated, isViolated) == isViolated || !zone || !zoneObserver_) return;
   if (isAlert) {

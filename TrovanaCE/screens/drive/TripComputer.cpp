@@ -1,8 +1,8 @@
 #include "screens/drive/TripComputer.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Format.h"
@@ -20,7 +20,7 @@ constexpr std::u16string_view kFile = u"roadcomp.dat";
 constexpr std::u16string_view kLine = u"%lf %lf %lf %lf %lf %lf %lf %lf %lf";
 
 double StepM(GeoPoint from, GeoPoint to) {
-  constexpr double kEarthRadiusM = 6370000, kRadPerDeg = std::numbers::pi / 180;
+  constexpr double kEarthRadiusM = 6370000;
   const double east = NormalizeDeg180(to.lon - from.lon) * std::cos(to.lat * kRadPerDeg);
   return std::hypot(to.lat - from.lat, east) * kRadPerDeg * kEarthRadiusM;
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/UiDefaults.h"
 #include "TrUtils/text/Format.h"
@@ -81,7 +81,7 @@ void DrawCompassMark(const Indicator& at, ScreenPoint place, double angleDeg, ui
 
 void DrawCompass(const Indicator& at) {
   const double rotationDeg = GetApp().GetRotation();
-  const double angle = (90 - rotationDeg) * std::numbers::pi / 180;
+  const double angle = (90 - rotationDeg) * kRadPerDeg;
   const int dx = SaturateCast<int>(std::cos(angle) * at.Radius()),
             dy = SaturateCast<int>(std::sin(angle) * at.Radius());
   const auto [x, y] = at.Centre();

@@ -1,7 +1,6 @@
 #include "country/Country.h"
 
-#include <numbers>
-
+#include "TrUtils/Geo.h"
 #include "country/Areas.h"
 #include "country/Blocks.h"
 #include "country/Places.h"
@@ -15,23 +14,22 @@ namespace demo {
 namespace {
 
 constexpr double kEarthRadius = 6378137;
-constexpr double kRadian = std::numbers::pi / 180;
 
 }  // namespace
 
 // The country is drawn on a Mercator plane, which keeps angles wherever the country lies.
 GeoPoint Country::ToGeo(Vec p) const {
-  const double scale = kEarthRadius * std::cos(capital.lat * kRadian);
-  const double ordinate = std::asinh(std::tan(capital.lat * kRadian)) + p.y / scale;
-  double lon = capital.lon + p.x / scale / kRadian;
+  const double scale = kEarthRadius * std::cos(capital.lat * kRadPerDeg);
+  const double ordinate = std::asinh(std::tan(capital.lat * kRadPerDeg)) + p.y / scale;
+  double lon = capital.lon + p.x / scale / kRadPerDeg;
   lon -= 360 * std::floor((lon + 180) / 360);
-  return {std::atan(std::sinh(ordinate)) / kRadian, lon};
+  return {std::atan(std::sinh(ordinate)) / kRadPerDeg, lon};
 }
 
 Vec Country::FromGeo(GeoPoint place) const {
-  const auto ordinate = [](double lat) { return std::asinh(std::tan(lat * kRadian)); };
-  return Vec{std::remainder(place.lon - capital.lon, 360) * kRadian, ordinate(place.lat) - ordinate(capital.lat)} *
-         (kEarthRadius * std::cos(capital.lat * kRadian));
+  const auto ordinate = [](double lat) { return std::asinh(std::tan(lat * kRadPerDeg)); };
+  return Vec{std::remainder(place.lon - capital.lon, 360) * kRadPerDeg, ordinate(place.lat) - ordinate(capital.lat)} *
+         (kEarthRadius * std::cos(capital.lat * kRadPerDeg));
 }
 
 const Town& Region::MainTown() const {

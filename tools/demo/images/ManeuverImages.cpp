@@ -6,8 +6,8 @@
 #include <cmath>
 #include <cstdarg>
 #include <cstdio>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "images/Images.h"
 
 namespace {
@@ -52,7 +52,7 @@ struct Vector {
 };
 // Clockwise from the way ahead.
 Vector Direction(double degrees) {
-  const double angle = degrees * std::numbers::pi / 180;
+  const double angle = degrees * kRadPerDeg;
   return {std::sin(angle), -std::cos(angle)};
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Graphics/jGraphics.h"
 #include "VmJCore/Graphics/text/TextState.h"
@@ -29,7 +30,7 @@ void UpdateAngle(TextState& text, double angleDeg) {
   text.angleDeg = angleDeg;
   // The value is truncated, but a rounding error must not cost a step: at 90 degrees the text runs up by the full 256.
   const auto part = [](double value) { return SaturateCast<int32_t>(value * 256 + std::copysign(1e-6, value)); };
-  const double radians = angleDeg * 0.017453292222222222;
+  const double radians = angleDeg * kRadPerDeg;
   text.scale.dirX = part(std::cos(radians));
   text.scale.dirY = part(-std::sin(radians));
 }

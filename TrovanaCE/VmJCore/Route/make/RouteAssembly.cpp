@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <utility>
 
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/make/RouteChain.h"
 #include "VmJCore/Route/make/RouteSnap.h"
 #include "VmJCore/Route/roads/MapRouter.h"
@@ -27,7 +27,7 @@ double CourseAt(std::span<const PlanePoint> line, size_t segment) {
     const double east = double(line[last].x) - line[first].x, north = double(line[first].y) - line[last].y;
     const double extent = std::max(std::abs(east), std::abs(north));
     const bool isWhole = first == 0 && last + 1 == line.size();
-    if (extent > kMinExtent || isWhole) return extent > 0 ? std::atan2(east, north) * 180 / std::numbers::pi : kUnset;
+    if (extent > kMinExtent || isWhole) return extent > 0 ? std::atan2(east, north) * kDegPerRad : kUnset;
   }
 }
 

@@ -3,9 +3,9 @@
 #include <lzf.h>
 
 #include <cstdio>
-#include <numbers>
 #include <vector>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/logs/ErrorLog.h"
@@ -60,9 +60,7 @@ bool RouteJournal::Begin(Command command) {
 
 // The journal has its route points in radians.
 void RouteJournal::PutPoints(const SavedRoutes* points) {
-  const auto put = [this](GeoPoint point) {
-    Put(point.lat * std::numbers::pi / 180, point.lon * std::numbers::pi / 180);
-  };
+  const auto put = [this](GeoPoint point) { Put(point.lat * kRadPerDeg, point.lon * kRadPerDeg); };
   for (const GeoPoint end : {points ? points->GetStart() : GeoPoint(), points ? points->GetFinish() : GeoPoint()}) {
     Put(end.IsSet());
     if (end.IsSet()) put(end);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <utility>
 #include "TrUtils/Geo.h"
@@ -43,7 +42,7 @@ Turn TurnAt(jRouteMapSource& source, int32_t way, int32_t next) {
   const std::optional<WayEnd> in = StartOf(source, -way), out = StartOf(source, next);
   if (!in || !out) return {};
   const double turn = WrapAnglePi(DirectionOf(in->junction, out->inside) - DirectionOf(in->inside, in->junction));
-  const double rightDeg = turn * 180 / std::numbers::pi;
+  const double rightDeg = turn * kDegPerRad;
   // Cars turn round across the oncoming traffic.
   const double acrossDeg = source.IsLeftTraffic() ? rightDeg : -rightDeg;
   if (std::abs(rightDeg) > kExactlyBackDeg || acrossDeg > kUturnDeg) return {jLegendItem::kUturn, in->junction};

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "VmJCore/Route/roads/RouteMapSource.h"
 #include "geo/FastMath.h"
@@ -75,7 +75,7 @@ bool ProjectOnEdge(PointD position, jRouteMapSource& source, uint32_t element, d
   const auto [from, step] = ChordAround(geometry.points, projection.segment);
   if (step == PointD{}) return true;
   projection.isOnRight = step.x * (position.y - from.y) - step.y * (position.x - from.x) > 0;
-  projection.bearingDeg = FastAtan2(step.x, -step.y) * (180 / std::numbers::pi);
+  projection.bearingDeg = FastAtan2(step.x, -step.y) * kDegPerRad;
   return true;
 }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/roads/MapRouter.h"
@@ -103,7 +103,7 @@ void NearestEdgeSearch::Choose(std::optional<double> headingDeg, double radius, 
     const int32_t way = static_cast<int32_t>(*element);
     const bool along = router_.IsUsable(way), against = router_.IsUsable(-way);
     if (headingDeg && projection.bearingDeg) {
-      const double turn = NormalizeDeg180(*headingDeg - *projection.bearingDeg) * (std::numbers::pi / 180);
+      const double turn = NormalizeDeg180(*headingDeg - *projection.bearingDeg) * kRadPerDeg;
       if (along) take(Score(distance, std::cos(turn), radius), projection, *element, true, false);
       if (against) take(Score(distance, -std::cos(turn), radius), projection, *element, false, true);
     } else {

@@ -2,8 +2,8 @@
 
 #include <charconv>
 #include <cmath>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/files/FieldLines.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
@@ -54,7 +54,7 @@ std::optional<ListedGroup> ReadGroup(std::string_view line, uint32_t codePage) {
 }
 
 std::optional<BookmarkPoint> ReadPoint(std::string_view line, uint32_t codePage) {
-  constexpr double kLimitDeg = 10 * 180 / std::numbers::pi;
+  constexpr double kLimitDeg = 10 * kDegPerRad;
   const std::vector<std::string_view> fields = SplitFields(line);
   if (fields.size() < 3) return std::nullopt;
   const std::optional<double> lat = NumberOf(fields[1]), lon = NumberOf(fields[2]);

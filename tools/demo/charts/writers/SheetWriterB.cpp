@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <bit>
-#include <numbers>
 
+#include "TrUtils/Geo.h"
 #include "mapdata/chart/SheetFormatB.h"
 
 namespace demo {
@@ -53,12 +53,11 @@ void SheetWriterB::PutDouble(double value) {
 }
 
 void SheetWriterB::PutPlane() {
-  constexpr double kRadian = std::numbers::pi / 180;
   const SheetPlane& plane = camera_.Plane();
   bytes_.resize(bytes_.size() + 6);
-  for (const double value : {plane.lat * kRadian, plane.lon * kRadian, plane.scale}) PutDouble(value);
+  for (const double value : {plane.lat * kRadPerDeg, plane.lon * kRadPerDeg, plane.scale}) PutDouble(value);
   bytes_.push_back(1);
-  PutDouble(plane.refLat * kRadian);
+  PutDouble(plane.refLat * kRadPerDeg);
   PutDouble(kUnitsPerMm);
   const MapRect extent = Extent();
   for (const int32_t side : {extent.left, extent.top, extent.right, extent.bottom}) PutDouble(side);

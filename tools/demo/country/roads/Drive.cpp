@@ -1,9 +1,9 @@
 #include "country/roads/Drive.h"
 
 #include <cstdio>
-#include <numbers>
 #include <queue>
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
 #include "country/roads/Roads.h"
 
@@ -121,7 +121,7 @@ std::vector<CarState> DriveAlong(std::span<const Vec> given, std::span<const dou
     const Vec direction = Unit(line[i + 1] - line[i]);
     car.at = line[i] + direction * onSegment;
     car.speedKmh = speed * 3.6;
-    car.courseDeg = std::fmod(std::atan2(direction.x, direction.y) * 180 / std::numbers::pi + 360, 360);
+    car.courseDeg = std::fmod(std::atan2(direction.x, direction.y) * kDegPerRad + 360, 360);
     if (step % kSubSteps == 0) states.push_back(car);
     const double braking = std::sqrt(safe[i + 1] * safe[i + 1] + 2 * kAcceleration * Distance(car.at, line[i + 1]));
     speed = std::min({speed + kAcceleration * dt, limitsKmh[i] / 3.6, std::max(braking, 0.5)});
