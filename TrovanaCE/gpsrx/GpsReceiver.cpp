@@ -3,22 +3,19 @@
 #include <algorithm>
 #include <chrono>
 
+#include "gpsrx/BaudRate.h"
+
 namespace {
 
 constexpr uint32_t kPassMs = 300;
 constexpr size_t kReadBytes = 2048;
-
-int BaudRate(int baud) {
-  constexpr int kRates[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200, 19200};
-  return baud >= 1 && baud <= 9 ? kRates[baud - 1] : std::max(baud, 0);
-}
 
 }  // namespace
 
 bool GpsReceiver::Start(int port, int baud, ClockSyncSettings clockSync) {
   clockSync_ = clockSync;
   if (IsRunning()) return true;
-  const int rate = BaudRate(baud);
+  const int rate = std::max(BaudOf(baud), 0);
   if (!port_.Open(port, rate)) return false;
   running_ = true;
   try {

@@ -7,6 +7,7 @@
 #include "TrUtils/text/Format.h"
 #include "app/Shared.h"
 #include "core/HostCommandQueue.h"
+#include "gpsrx/BaudRate.h"
 #include "gpsrx/GpsState.h"
 #include "gpsrx/TrackLog.h"
 #include "guidance/voice/VoicePrompts.h"
@@ -16,9 +17,7 @@
 
 namespace {
 
-// The speed setting is an index into this table, counted from 1.
-constexpr int kBaudRates[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200};
-constexpr int kUsualSpeed = 3, kLastSpeed = 8;
+constexpr int kUsualSpeed = 3, kLastSpeed = 8;  // 4800 and 115200 baud
 constexpr int kAnyPort = 0, kLastPort = 9;
 constexpr uint32_t kTryPortMs = 10000;
 
@@ -57,10 +56,8 @@ void AppReceiver::SetComPort(int port) {
 }
 
 void AppReceiver::PushGpsOnCommand() const {
-  const int speed = GetComSpeed();
-  const int baud = speed >= 1 && speed <= kLastSpeed ? kBaudRates[speed - 1] : speed;
-  PushHostCommand(WcsToMb(FormatWide(u"GPSOn COM%d baud%d timeSync%d timeSyncMin%d pause%d", GetComPort(), baud,
-                                     IsSyncGps(), GetSyncGpsGmt(), IsPauseGps())));
+  PushHostCommand(WcsToMb(FormatWide(u"GPSOn COM%d baud%d timeSync%d timeSyncMin%d pause%d", GetComPort(),
+                                     BaudOf(GetComSpeed()), IsSyncGps(), GetSyncGpsGmt(), IsPauseGps())));
 }
 
 // After the last port at the last speed the search begins again, so that a receiver is found whenever it is plugged in.

@@ -6,6 +6,7 @@
 #include "app/drive/AppDriving.h"
 #include "app/settings/SettingAccess.h"
 #include "core/CoreUtils.h"
+#include "gpsrx/BaudRate.h"
 #include "navi/screen/TrMapScreen.h"
 #include "screens/drive/TripComputer.h"
 #include "skin/TrResources.h"
@@ -49,7 +50,6 @@ constexpr Text kSmoothRoutes[] = {u"subset_smooth_route_no", u"subset_smooth_rou
 constexpr Text kScales[] = {u"1000",   u"2000",    u"5000",    u"10000",   u"20000",    u"25000",
                             u"50000",  u"75000",   u"100000",  u"200000",  u"250000",   u"500000",
                             u"750000", u"1000000", u"2000000", u"5000000", u"10000000", u"250000000"};
-constexpr Text kBauds[] = {u"1200", u"2400", u"4800", u"9600", u"14400", u"19200", u"38400", u"57600", u"115200"};
 
 constexpr Text kBarItems[] = {u"subset_SB_quick", u"subset_SB_dpoi", u"subset_SB_zoom", u"subset_SB_incline",
                               u"subset_SB_invisible"};
@@ -73,7 +73,7 @@ constexpr int kOverLimitKmh[] = {0, 5, 10, 15, 20, 30, 40, 60};
 constexpr Steps kOverLimit = {.numbers = kOverLimitKmh, .format = u"on_%d_kmh", .none = u"nowarn_speed"};
 constexpr int kBeforeTurnSec[] = {1, 2, 3, 4, 5};
 constexpr Steps kBeforeTurn = {.numbers = kBeforeTurnSec, .other = 0, .format = u"in_%d_sec"};
-// The speed numbers aren't in ascending order of speed, because 19200 baud was added last.
+// In ascending order of speed.
 constexpr int kSpeedNumbers[] = {1, 2, 3, 4, 5, 9, 6, 7, 8};
 constexpr Steps kSpeeds = {.numbers = kSpeedNumbers, .other = 0};
 // These are the minutes by which each time zone is ahead of GMT. The first choice means the system's own zone.
@@ -96,6 +96,10 @@ void AddZones(App&, SettingsList& choices) {
 void AddComPorts(App&, SettingsList& choices) {
   choices.AddOption(u"com_none", false);
   for (int port = 1; port < 100; ++port) choices.AddOption(FormatWide(u"COM%d", port), false);
+}
+
+void AddBauds(App&, SettingsList& choices) {
+  for (const int speed : kSpeedNumbers) choices.AddOption(FormatWide(u"%d", BaudOf(speed)), false);
 }
 
 // ---- Settings that stand for more than one value, or for a part of one
@@ -294,7 +298,7 @@ constexpr Setting kSettings[] = {
     {u"subset_COM_port", kRadioGroup, kDeclared, kApplication, kPlain<&App::GetComPort, &App::SetComPort>,
      &AddComPorts},
     {u"subset_COM_speed", kRadioGroup, kDeclared, kApplication, kStep<&App::GetComSpeed, &App::SetComSpeed, kSpeeds>,
-     &AddTexts<kBauds>},
+     &AddBauds},
     {u"subset_startmenu", kBoolean, kDeclared, kApplication, kPlain<&App::IsStartMenu, &App::SetStartMenu>},
     {u"subset_draw_ui_panning", kBoolean, kDeclared, kApplication,
      kPlain<&App::IsDrawUiPanning, &App::SetDrawUiPanning>},

@@ -51,7 +51,7 @@ public:
   TR_VALUE(bool, Is, BluetoothGps, false)
   TR_VALUE(bool, Is, GpsAutoFix, true)  // the map returns to the car by itself
   TR_VALUE(int, Get, ComPort, 0)  // 0: whichever has a receiver
-  TR_VALUE(int, Get, ComSpeed, 1)  // 1 to 8, from 1200 baud
+  TR_VALUE(int, Get, ComSpeed, 1)  // as gpsrx/BaudRate.h numbers them
   TR_VALUE(bool, Is, SyncGps, true)  // sets the clock
   TR_VALUE(int, Get, SyncGpsGmt, 1000)  // local time minus GMT, in minutes; 1000: the system's
 

@@ -7,6 +7,7 @@
 #include "VmJCore/Route/result/RouteResult.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
+#include "gpsrx/BaudRate.h"
 #include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "skin/cells/MapIndicators.h"
@@ -14,12 +15,6 @@
 namespace {
 
 constexpr std::u16string_view kMapCell = u"Map";
-
-// Receivers number their speeds from 1 in this order. Any other number is shown as it is.
-int BaudOf(int speed) {
-  constexpr int kBauds[] = {1200, 2400, 4800, 9600, 14400, 38400, 57600, 115200, 19200};
-  return speed >= 1 && speed <= std::ssize(kBauds) ? kBauds[speed - 1] : speed;
-}
 
 PanelManeuver ManeuverAt(const jRouteResult& route, PanelKind kind, uint32_t node) {
   const RouteItem* item = route.GetRouteItem(node);
