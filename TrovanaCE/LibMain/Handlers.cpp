@@ -4,6 +4,7 @@
 
 #include "LibMain/ScreenSize.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Cp1251.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
@@ -101,9 +102,7 @@ void OnScript(const SystemMessage& message) {
   TrNaviView* view = GetCoreContext().view;
   if (!view || !message.data) return;
   if (message.id == kObtainData) return view->Exchange().ProcessRecords(*message.data);
-  std::u16string text(message.data->size() / 2, 0);
-  std::copy_n(message.data->begin(), text.size() * 2, reinterpret_cast<uint8_t*>(text.data()));
-  view->Exchange().ProcessRecords(BuildScriptCommands(text.c_str()));
+  view->Exchange().ProcessRecords(BuildScriptCommands(Utf16Text(*message.data).c_str()));
 }
 
 void FreeMapMemory() {

@@ -1,7 +1,6 @@
 #include "style/ParamXml.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/files/UtilFile.h"
@@ -13,9 +12,7 @@ bool ParamXml::Load(std::u16string_view path) {
   tree_.Clear();
   std::vector<uint8_t> bytes;
   if (!ReadWholeFile(path, bytes)) return false;
-  std::u16string text(bytes.size() / 2, 0);
-  std::memcpy(text.data(), bytes.data(), text.size() * 2);
-  return Parse(text, path);
+  return Parse(Utf16Text(bytes), path);
 }
 
 bool ParamXml::Parse(std::u16string_view text, std::u16string_view nameForLog) {

@@ -1,7 +1,5 @@
 #include "style/TrResCatalog.h"
 
-#include <cstring>
-
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
@@ -26,8 +24,7 @@ bool TrResCatalog::Load(std::u16string_view packagePath, std::u16string_view pro
 bool TrResCatalog::ReadText(std::u16string_view name, std::u16string& text) {
   std::vector<uint8_t> bytes;
   if (!package_.ReadMember({WcsToMb(name, kCpCyrillic)}, bytes)) return false;
-  text.resize(bytes.size() / 2);
-  std::memcpy(text.data(), bytes.data(), text.size() * 2);
+  text = Utf16Text(bytes);
   return true;
 }
 

@@ -1,7 +1,6 @@
 #include "TrFind/Dlg/SplashScreen.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/Paths.h"
@@ -52,13 +51,6 @@ SplashLayout DefaultLayout(const SplashSizes& sizes) {
           .logX = 12,
           .bar = {0, center.y + ShiftFor(kBarShifts, height, isPortrait, 3)},
           .barLength = width};
-}
-
-std::u16string Utf16Text(const Bytes& bytes) {
-  std::u16string text(bytes.size() / sizeof(char16_t), 0);
-  if (!text.empty()) std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
-  if (text.starts_with(u'\xFEFF')) text.erase(0, 1);
-  return text;
 }
 
 // Packages spell their folders with either slash.

@@ -189,6 +189,13 @@ std::string WcsToMb(std::u16string_view text, uint32_t codePage) {
   return converter.Convert({reinterpret_cast<const char*>(text.data()), text.size() * 2}, codePage, 2, "?");
 }
 
+std::u16string Utf16Text(std::span<const uint8_t> bytes) {
+  std::u16string text(bytes.size() / 2, u'\0');
+  if (!text.empty()) std::memcpy(text.data(), bytes.data(), text.size() * 2);
+  if (text.starts_with(u'\uFEFF')) text.erase(0, 1);
+  return text;
+}
+
 char16_t CyrByteToWide(uint8_t byte) { return kCyrToWide[byte]; }
 
 uint8_t WcharToCyrByte(char16_t c) {

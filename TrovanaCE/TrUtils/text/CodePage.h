@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,8 @@ constexpr uint32_t kCpUtf8 = 65001;
 
 std::u16string MbToWcs(std::string_view text, uint32_t codePage = kCpUtf8);
 std::string WcsToMb(std::u16string_view text, uint32_t codePage = kCpUtf8);
+// The text that lies as UTF-16 in the bytes, without its byte order mark. Half a character at the end is left out.
+std::u16string Utf16Text(std::span<const uint8_t> bytes);
 
 // These convert a character or a whole text by the wider Cyrillic table, which formatting and scanning use.
 char16_t CyrByteToWide(uint8_t byte);

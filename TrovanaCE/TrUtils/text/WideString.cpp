@@ -1,7 +1,6 @@
 #include "TrUtils/text/WideString.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
@@ -93,8 +92,7 @@ std::u16string CleanField(std::u16string_view text, std::u16string_view separato
 bool ReadUtf16File(std::u16string& out, std::u16string_view path) {
   std::vector<uint8_t> bytes;
   if (!ReadWholeFile(path, bytes)) return false;
-  out.assign(bytes.size() < 4 ? 0 : bytes.size() / 2 - 1, u'\0');
-  if (!out.empty()) std::memcpy(out.data(), bytes.data() + 2, out.size() * 2);
+  out = Utf16Text(bytes);
   out.resize(std::min(out.find(u'\0'), out.size()));
   return true;
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "TrUtils/NumCast.h"
+#include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Cp1251.h"
 
 namespace {
@@ -222,9 +223,7 @@ std::optional<std::u16string> OnlineMessage::Text(FieldId id) const {
   if (field->kind == FieldKind::kText8) {
     return Cp1251ToWcs({reinterpret_cast<const char*>(data.data()), std::min(data.size(), kLongestReceivedName)});
   }
-  std::u16string text(data.size() / sizeof(char16_t), u'\0');
-  std::memcpy(text.data(), data.data(), data.size());
-  return text;
+  return Utf16Text(data);
 }
 
 std::optional<ByteSpan> OnlineMessage::Blob(FieldId id) const {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <cstring>
 
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/files/Paths.h"
@@ -75,9 +74,7 @@ bool XmlDoc::Load(std::u16string_view name) {
 
   std::vector<uint8_t> bytes;
   if (!languagePack->ReadMember({entryName}, bytes)) return false;
-  std::u16string text(bytes.size() / 2, 0);
-  std::memcpy(text.data(), bytes.data(), text.size() * 2);
-  if (!Parse(text, fileName_)) return false;
+  if (!Parse(Utf16Text(bytes), fileName_)) return false;
   tree_.SetStamp(stamp);
   (void)tree_.SaveBinary(CachePath());  // Without the cache the next start only parses again.
   return true;

@@ -5,10 +5,10 @@
 // is taken as far as it goes.
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <new>
 
 #include "TrUtils/files/UtilFile.h"
+#include "TrUtils/text/CodePage.h"
 #include "TrUtils/xml/XmlTree.h"
 
 namespace {
@@ -349,7 +349,6 @@ bool XmlTree::LoadFile(std::u16string_view path, std::u16string_view docName, in
   if (line) *line = 1;
   std::vector<uint8_t> bytes;
   if (!ReadWholeFile(path, bytes)) return false;
-  std::u16string text(bytes.size() / 2, 0);
-  std::memcpy(text.data(), bytes.data(), text.size() * 2);
-  return text.starts_with(u'\uFEFF') && ParseText(text, docName, line);
+  const bool isMarked = bytes.size() > 1 && bytes[0] == 0xFF && bytes[1] == 0xFE;
+  return isMarked && ParseText(Utf16Text(bytes), docName, line);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <cstring>
 
 #include "TrUtils/files/ByteStream.h"
 #include "TrUtils/files/Paths.h"
@@ -13,13 +12,6 @@
 #include "mapdata/packages/KeyValueText.h"
 
 namespace {
-
-std::u16string ToText(const std::vector<uint8_t>& bytes) {
-  std::u16string text(bytes.size() / 2, 0);
-  if (!text.empty()) std::memcpy(text.data(), bytes.data(), text.size() * 2);
-  if (text.starts_with(u'\uFEFF')) text.erase(0, 1);
-  return text;
-}
 
 std::u16string_view WithoutLeadingSeparators(std::u16string_view name) {
   return name.substr(std::min(name.find_first_not_of(u"\\/"), name.size()));
@@ -84,13 +76,13 @@ bool PackageInfo::Load(std::u16string_view archivePath) {
   sourcePath = archivePath;
   ZipArchive archive;
   std::vector<uint8_t> bytes;
-  return archive.Open(archivePath) && archive.ReadMember({"pkg.ini"}, bytes) && Read(ToText(bytes));
+  return archive.Open(archivePath) && archive.ReadMember({"pkg.ini"}, bytes) && Read(Utf16Text(bytes));
 }
 
 bool PackageInfo::LoadIni(std::u16string_view iniPath) {
   sourcePath = iniPath;
   std::vector<uint8_t> bytes;
-  return ReadWholeFile(iniPath, bytes) && Read(ToText(bytes));
+  return ReadWholeFile(iniPath, bytes) && Read(Utf16Text(bytes));
 }
 
 bool PackageInfo::Install() {

@@ -17,10 +17,7 @@ bool ReadNumber(std::u16string_view text, Number& value) {
 
 std::u16string Decode(std::span<const uint8_t> bytes) {
   const bool isWide = bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] == 0xFE;
-  if (!isWide) return MbToWcs({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, kCpSystem);
-  std::u16string text;
-  for (size_t i = 2; i + 1 < bytes.size(); i += 2) text += static_cast<char16_t>(bytes[i] | bytes[i + 1] << 8);
-  return text;
+  return isWide ? Utf16Text(bytes) : MbToWcs({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, kCpSystem);
 }
 
 }  // namespace
