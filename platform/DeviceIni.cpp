@@ -17,11 +17,6 @@ bool settingsRead = false;
 // The map is never destroyed, since settings are read until the program ends.
 std::map<std::string, std::string>& settings = *new std::map<std::string, std::string>;
 
-std::string Trimmed(const std::string& text) {
-  const size_t begin = text.find_first_not_of(" \t\r");
-  return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r") + 1 - begin);
-}
-
 std::map<std::string, std::string> ReadSettings() {
   std::map<std::string, std::string> found;
   const File file(OpenFile(u"\\device.ini", "rb"));
@@ -33,8 +28,9 @@ std::map<std::string, std::string> ReadSettings() {
       line += static_cast<char>(c);
       continue;
     }
-    const size_t equals = line.find('=');
-    if (equals != line.npos) found[Trimmed(line.substr(0, equals))] = Trimmed(line.substr(equals + 1));
+    const std::string_view read = line;
+    const size_t equals = read.find('=');
+    if (equals != read.npos) found[std::string(Trimmed(read.substr(0, equals)))] = Trimmed(read.substr(equals + 1));
     line.clear();
   }
   return found;

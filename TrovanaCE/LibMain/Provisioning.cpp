@@ -3,11 +3,13 @@
 #include <charconv>
 #include <vector>
 
+#include "TrUtils/files/FieldLines.h"
 #include "TrUtils/files/IniStore.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Strings.h"
 #include "platform/DeviceIni.h"
+#include "platform/Text.h"
 
 namespace {
 
@@ -17,11 +19,7 @@ std::string ReadProgramIniValue(std::string_view key) {
   ReadWholeFile(ProgramPath(u"TrovanaCE.ini"), bytes);
   std::string_view rest(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   while (!rest.empty()) {
-    std::string_view line = rest.substr(0, rest.find('\n'));
-    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    constexpr std::string_view kBlanks = " \t\r";
-    line.remove_prefix(std::min(line.find_first_not_of(kBlanks), line.size()));
-    line = line.substr(0, line.find_last_not_of(kBlanks) + 1);
+    const std::string_view line = platform::Trimmed(TakeLine(rest));
     if (StrICmp(line.substr(0, prefix.size()), prefix) == 0) return std::string(line.substr(prefix.size()));
   }
   return {};

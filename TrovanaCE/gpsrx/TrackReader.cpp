@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "TrUtils/NumCast.h"
+#include "TrUtils/files/FieldLines.h"
 #include "TrUtils/text/CodePage.h"
 
 namespace {
@@ -18,12 +19,6 @@ std::string_view TakeUpTo(std::string_view& text, char separator) {
   const std::string_view piece = text.substr(0, text.find(separator));
   text.remove_prefix(std::min(piece.size() + 1, text.size()));
   return piece;
-}
-
-std::string_view TakeLine(std::string_view& text) {
-  std::string_view line = TakeUpTo(text, '\n');
-  if (line.ends_with('\r')) line.remove_suffix(1);
-  return line;
 }
 
 // A decimal comma counts as a point, and what isn't a number as 0.

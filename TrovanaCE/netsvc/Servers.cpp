@@ -6,14 +6,11 @@
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Strings.h"
+#include "platform/Text.h"
+
+using platform::Trimmed;
 
 namespace {
-
-std::string_view Trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r";
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
 
 std::optional<AddressRecord> ParseAddress(std::string_view text, uint32_t port) {
   if (const size_t colon = text.find(':'); colon != text.npos) {
