@@ -1,4 +1,4 @@
-// Scripts by which other programs steer the map: "trcmd view 48.2 16.3 5000 0 0", "trcmd setroute 2 ...", "trcmd hide".
+// Scripts by which other programs steer the map: "trcmd view 48.2 16.3 0 45 5000", "trcmd setroute 2 ...", "trcmd hide".
 //
 // A script becomes a block of records, each of them a type and its size in 32 bits, this head included, and its numbers
 // as doubles. Other programs may also send such blocks ready made.
@@ -9,7 +9,7 @@
 #include <vector>
 
 enum ScriptRecord : uint32_t {
-  kScriptView = 1,        // five doubles
+  kScriptView = 1,        // latitude, longitude, rotation, tilt and scale as doubles
   kScriptRouteQuery = 2,  // an id, a flag, and the start and the finish as doubles
   kScriptRouteReply = 3,
   kScriptSetRoute = 4,  // a count, then a pair of doubles for each point

@@ -30,8 +30,8 @@ public:
   virtual bool SaveHotKeys() = 0;
   virtual bool OnHotKey(int key) = 0;  // whether it was one
 
-  // How much of a message box's time is over.
-  virtual int GetWaitProgress() const = 0;  // percent, drawn by the box
+  // How much of the time is over in which a message waits for its answer, in a box or over the map.
+  virtual int GetWaitProgress() const = 0;  // percent, drawn by the skin's cell "ProgressBar"
   virtual void SetWaitProgress(int) = 0;
 
   // The program's life.
