@@ -16,8 +16,6 @@ namespace {
 
 // 2026-06-15 at 10:00 UTC: broad daylight in the demo country.
 constexpr int64_t kMorningMicros = 1781517600 * int64_t{1'000'000};
-// The program takes a press that follows the one before more closely for a bouncing finger.
-constexpr uint32_t kBetweenPressesMs = 320;
 
 }  // namespace
 
@@ -134,8 +132,8 @@ bool Story::WaitUntil(const std::function<bool()>& condition, uint32_t limitMs) 
 // The user
 
 void Story::PutFinger(ScreenPoint point) {
-  const uint32_t passed = lastTouch_ ? platform::TickCount() - *lastTouch_ : kBetweenPressesMs;
-  if (passed < kBetweenPressesMs) Wait(kBetweenPressesMs - passed);
+  const uint32_t passed = lastTouch_ ? platform::TickCount() - *lastTouch_ : options_.paceMs;
+  if (passed < options_.paceMs) Wait(options_.paceMs - passed);
   lastTouch_ = platform::TickCount();
   Post(kMouseDown, point.x, point.y);
 }
