@@ -114,7 +114,7 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate) {
   // writer may rename it between our opening and locking it; then we hold a finished file, and start again.
   for (int attempt = 0; attempt < 100; ++attempt) {
     if (!root->Locate(name, place)) return nullptr;
-    Descriptor file = root->Open(place.FullName(), O_RDWR | O_CREAT, kOwnerOnly);
+    Descriptor file = root->Open(place.FullName(), O_RDWR | O_CREAT, isPrivate ? kOwnerOnly : kEverybodyReads);
     if (!file) return nullptr;
     if (flock(file.Get(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return nullptr;
     struct stat opened, named;
@@ -122,8 +122,9 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate) {
     if (fstatat(place.folder.Get(), place.name.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0) continue;
     if (opened.st_ino != named.st_ino || opened.st_dev != named.st_dev) continue;
     if (ftruncate(file.Get(), 0) != 0) return nullptr;
-    // Memory cards have no file modes, so a failure matters only for a private file.
-    if (fchmod(file.Get(), isPrivate ? kOwnerOnly : kEverybodyReads) != 0 && isPrivate) return nullptr;
+    // A leftover may be open to everybody. On a memory card, which has no file modes, this fails, and the file is saved
+    // all the same.
+    if (isPrivate) (void)fchmod(file.Get(), kOwnerOnly);
     return MakeStream(std::move(file), "w+b");
   }
   return nullptr;
@@ -146,6 +147,16 @@ bool DeleteFile(std::u16string_view path) {
 bool MoveFile(std::u16string_view from, std::u16string_view to) { return Rename(from, to, RENAME_NOREPLACE); }
 
 bool ReplaceFile(std::u16string_view from, std::u16string_view to) { return Rename(from, to, 0); }
+
+bool KeepFileAs(std::u16string_view from, std::u16string_view to) {
+  const auto root = CurrentRoot();
+  std::string fromName, toName;
+  Place source, target;
+  if (!RootName(from, fromName) || !RootName(to, toName)) return false;
+  if (!root->Locate(fromName, source) || !source.exists || !root->Locate(toName, target) || target.exists) return false;
+  return linkat(source.folder.Get(), source.name.c_str(), target.folder.Get(), target.name.c_str(), 0) == 0 ||
+         MoveFile(from, to);
+}
 
 bool SyncFile(std::FILE* file) {
   if (std::fflush(file) != 0 || std::ferror(file)) return false;

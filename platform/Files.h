@@ -44,6 +44,9 @@ bool DeleteFile(std::u16string_view path);
 [[nodiscard]] bool MoveFile(std::u16string_view from, std::u16string_view to);
 // Takes the place of `to` in one step: whoever opens `to` finds the old file or the new one, whole.
 [[nodiscard]] bool ReplaceFile(std::u16string_view from, std::u16string_view to);
+// Gives the file a second name, so that replacing the first one leaves it. Where a disk has no second names, the file
+// is moved. Fails when `to` exists.
+[[nodiscard]] bool KeepFileAs(std::u16string_view from, std::u16string_view to);
 // Returns true once everything written so far is on the disk.
 [[nodiscard]] bool SyncFile(std::FILE* file);
 // Makes one level of folders. Returns false when the folder exists or can't be made.

@@ -25,15 +25,6 @@ UserLayer* Favourites() {
   return places && places->GetSet() ? places : nullptr;
 }
 
-bool TakeQuickMenu(ByteSpan data) {
-  if (!IsQuickMenuFile(AsText(data)) || !WriteWholeFile(ProgramPath(kQuickMenuFile), data.data(), data.size()))
-    return false;
-  GetQuickMenuActions().clear();
-  EmptyQuickMenuSlots();
-  LoadQuickMenu();
-  return true;
-}
-
 }  // namespace
 
 // Requests
@@ -71,7 +62,7 @@ void TrBackupManager::OnItemReceived(std::u16string_view kind, ByteSpan data) {
   if (data.empty()) return;
   if (kind == kFavourites) AskAndTakeFavourites(data);
   if (kind == kSettings) TellOutcome(TakeSettings(data));
-  if (kind == kQuickMenu) TellOutcome(TakeQuickMenu(data));
+  if (kind == kQuickMenu) TellOutcome(RestoreQuickMenu(AsText(data)));
 }
 
 void TrBackupManager::AskAndTakeFavourites(ByteSpan data) {

@@ -5,7 +5,6 @@
 #include "TrUtils/NumCast.h"
 #include "TrUtils/ValueChecks.h"
 #include "TrUtils/files/FieldLines.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
@@ -21,11 +20,11 @@ bool IsPlace(GeoPoint point) { return IsValidCoordinate(point.lat) && IsValidCoo
 // The fields are counted from the right, so a title may hold the separator.
 std::optional<MarkerItem> ReadMarker(std::string_view line, uint32_t codePage) {
   const std::vector<std::string_view> fields = SplitFields(line);
-  if (fields.size() < 4 || line.starts_with('#')) return std::nullopt;
+  if (fields.size() < 4) return std::nullopt;
   const std::string_view detail = fields[fields.size() - 3];
   const std::string_view title(line.data(), detail.data() - 1);
   const std::optional<double> lat = NumberOf(fields[fields.size() - 2]), lon = NumberOf(fields.back());
-  if (title.empty() || !lat || !lon) return std::nullopt;
+  if (!lat || !lon) return std::nullopt;
   return MarkerItem{{*lat, *lon}, ReadFirstField(title, codePage), MbToWcs(detail, codePage)};
 }
 
@@ -58,20 +57,24 @@ bool TrMarkersLayer::AddRecent(MarkerItem marker) {
 
 bool TrMarkersLayer::Load() {
   items_.clear();
-  std::vector<uint8_t> file;
-  isFileDamaged_ = ReadWholeFile(path_, file) && !Read({reinterpret_cast<const char*>(file.data()), file.size()});
-  return !isFileDamaged_;
+  const std::optional<std::string> text = file_.LoadText(path_);
+  return !text || file_.Take(Read(*text));
 }
 
-bool TrMarkersLayer::Read(std::string_view text) {
+std::optional<uint32_t> TrMarkersLayer::Read(std::string_view text) {
   std::vector<std::string_view> header = SplitFields(TakeLine(text));
   std::erase(header, "");
-  if (header.size() < 3 || NumberOf(header[0]) != 1 || !NumberOf(header[2])) return false;
+  if (header.size() < 3 || NumberOf(header[0]) != 1 || !NumberOf(header[2])) return std::nullopt;
   const auto codePage = SaturateCast<uint32_t>(*NumberOf(header[2]));
+  uint32_t lostLines = 0;
   while (!text.empty()) {
-    if (std::optional<MarkerItem> marker = ReadMarker(TakeLine(text), codePage)) Add(std::move(*marker));
+    const std::string_view line = TakeLine(text);
+    if (line.empty() || line.starts_with('#') || line.starts_with('|'))
+      continue;  // a comment, or a place without title
+    std::optional<MarkerItem> marker = ReadMarker(line, codePage);
+    if (!marker || !Add(std::move(*marker))) ++lostLines;
   }
-  return true;
+  return lostLines;
 }
 
 bool TrMarkersLayer::Save() {
@@ -80,7 +83,7 @@ bool TrMarkersLayer::Save() {
   for (const MarkerItem& item : items_) {
     text += FirstField(item.title, {}) + "|" + TextField(item.detail, u"|") + PositionFields(item.point);
   }
-  return WriteKeepingDamaged(path_, text.data(), text.size(), isFileDamaged_);
+  return file_.Save(path_, text.data(), text.size());
 }
 
 void TrMarkersLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,

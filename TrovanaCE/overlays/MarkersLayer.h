@@ -7,11 +7,13 @@
 // Core thread only.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
 #include "View/MapLayer.h"
 
 struct MarkerItem {
@@ -37,7 +39,7 @@ public:
 
   // The file is the list's name with ".dat" in this folder, which ends with a backslash.
   void SetFolder(std::u16string_view folder) { path_ = std::u16string(folder) + name_ + u".dat"; }
-  // A missing file is an empty list. False, with an empty list, for a file that isn't one of these.
+  // A file that is missing or can't be opened is an empty list. False, with an empty list, for one that isn't of these.
   bool Load();
   [[nodiscard]] bool Save();
 
@@ -45,10 +47,11 @@ public:
             TrDeclutterGrid& grid) override;
 
 private:
-  bool Read(std::string_view text);
+  // Returns how many lines are damaged, or nothing for another kind of text.
+  std::optional<uint32_t> Read(std::string_view text);
 
   const std::u16string name_;
   std::u16string path_;
   std::vector<MarkerItem> items_;
-  bool isFileDamaged_ = false;
+  UserFile file_;
 };

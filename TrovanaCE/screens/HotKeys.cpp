@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "TrUtils/files/FieldLines.h"
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
@@ -28,23 +28,20 @@ bool ReadHeader(std::string_view line, uint32_t& codePage) {
 
 bool HotKeys::Load() {
   keys_.clear();
-  std::vector<uint8_t> bytes;
-  if (!ReadWholeFile(ProgramPath(kFile), bytes)) return false;
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  uint32_t codePage = kCpCyrillic;
+  const std::optional<std::string> file = file_.LoadText(ProgramPath(kFile));
+  if (!file) return false;
+  uint32_t codePage = kCpCyrillic, lostLines = 0;
+  std::string_view text = *file;
   for (bool isFirst = true; !text.empty(); isFirst = false) {
-    const size_t end = std::min(text.find('\n'), text.size());
-    std::string_view line = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    if (isFirst && ReadHeader(line, codePage)) continue;
-    if (!line.empty()) ReadLine(MbToWcs(line, codePage));
+    const std::string_view line = TakeLine(text);
+    if (line.empty() || (isFirst && ReadHeader(line, codePage))) continue;
+    lostLines += !ReadLine(MbToWcs(line, codePage));
   }
-  return true;
+  return file_.Take(lostLines);
 }
 
 // Parses a line of the form: 26 "second" "first" "command". The key code is hexadecimal.
-void HotKeys::ReadLine(std::u16string_view line) {
+bool HotKeys::ReadLine(std::u16string_view line) {
   uint32_t key = kNoKey;
   HotKey hotKey;
   std::u16string* const texts[] = {&hotKey.second, &hotKey.first, &hotKey.command};
@@ -60,12 +57,13 @@ void HotKeys::ReadLine(std::u16string_view line) {
     }
     size_t digits = 0;
     const uint32_t code = WcsToULong(piece, &digits, 16);
-    if (digits > 0) key = code;
+    if (digits > 0 && Trimmed(piece.substr(digits)).empty()) key = code;
   }
   keys_[key] = hotKey;
+  return next == std::size(texts);
 }
 
-bool HotKeys::Save() const {
+bool HotKeys::Save() {
   std::string text(kHeader);
   text.append(std::to_string(kCpUtf8)).push_back('\n');
   for (const auto& [key, hotKey] : keys_) {
@@ -77,7 +75,7 @@ bool HotKeys::Save() const {
       LogPrintf("HotKeys.dat: key %X has too long texts", key);
     }
   }
-  return WriteWholeFile(ProgramPath(kFile), text.data(), text.size());
+  return file_.Save(ProgramPath(kFile), text.data(), text.size());
 }
 
 const HotKey* HotKeys::Find(uint32_t key) const {

@@ -7,6 +7,8 @@
 #include <map>
 #include <string>
 
+#include "TrUtils/files/UserFile.h"
+
 // The file's reader skips texts of fewer than two characters, so each text must have at least two.
 struct HotKey {
   std::u16string first;
@@ -21,13 +23,15 @@ public:
   // False without a file; then there are no keys.
   bool Load();
   // When it returns false, the old file is still in place.
-  [[nodiscard]] bool Save() const;
+  [[nodiscard]] bool Save();
 
   const HotKey* Find(uint32_t key) const;
   std::map<uint32_t, HotKey>& Keys() { return keys_; }
 
 private:
-  void ReadLine(std::u16string_view line);
+  // False when something of the line is missing.
+  bool ReadLine(std::u16string_view line);
 
   std::map<uint32_t, HotKey> keys_;  // The map's key is the virtual-key code.
+  UserFile file_;
 };

@@ -1,6 +1,7 @@
 #include "platform/Files.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -159,6 +160,18 @@ TEST_F(FilesTest, MovesAndReplaces) {
   EXPECT_FALSE(DeleteFile(u"\\a\\folder"));
 }
 
+TEST_F(FilesTest, AKeptFileOutlastsItsSuccessor) {
+  Put("a/Routes", "old");
+  Put("a/new", "new");
+  Put("a/Taken", "taken");
+  EXPECT_FALSE(KeepFileAs(u"\\a\\routes", u"\\a\\taken"));
+  EXPECT_FALSE(KeepFileAs(u"\\a\\none", u"\\a\\kept"));
+  ASSERT_TRUE(KeepFileAs(u"\\a\\routes", u"\\a\\kept"));
+  EXPECT_EQ(OnDisk("a/Routes"), "old");
+  ASSERT_TRUE(ReplaceFile(u"\\a\\new", u"\\a\\routes"));
+  EXPECT_EQ(OnDisk("a/Routes") + OnDisk("a/kept") + OnDisk("a/Taken"), "newoldtaken");
+}
+
 TEST_F(FilesTest, ListsEntries) {
   Put("a/b.txt", "12345");
   Put("a/C.txt", "");
@@ -201,6 +214,11 @@ TEST_F(FilesTest, AnOwnFileHasOneWriter) {
   EXPECT_TRUE(second);
   EXPECT_EQ(fs::status(device_.Root() + "/a/saved").permissions(), fs::perms(0644));
   EXPECT_EQ(fs::status(device_.Root() + "/a/save").permissions(), fs::perms(0600));
+
+  const mode_t usual = umask(0077);
+  EXPECT_TRUE(File(OpenOwnFile(u"\\a\\guarded", false)));
+  umask(usual);
+  EXPECT_EQ(fs::status(device_.Root() + "/a/guarded").permissions(), fs::perms(0600));
 }
 
 TEST(TextTest, ConvertsWhatIsValidAndReplacesTheRest) {

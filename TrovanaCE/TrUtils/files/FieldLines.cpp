@@ -25,8 +25,10 @@ std::vector<std::string_view> SplitFields(std::string_view line) {
 
 std::optional<double> NumberOf(std::string_view field) {
   field.remove_prefix(std::min(field.find_first_not_of(" \t+"), field.size()));
+  field.remove_suffix(field.size() - std::min(field.find_last_not_of(" \t") + 1, field.size()));
   double number = 0;
-  const bool isRead = std::from_chars(field.data(), field.data() + field.size(), number).ec == std::errc();
+  const auto [end, error] = std::from_chars(field.data(), field.data() + field.size(), number);
+  const bool isRead = error == std::errc() && end == field.data() + field.size();
   return isRead && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 

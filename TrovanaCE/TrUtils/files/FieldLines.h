@@ -14,7 +14,7 @@
 std::string_view TakeLine(std::string_view& text);
 // There is always one field more than there are separators.
 std::vector<std::string_view> SplitFields(std::string_view line);
-// Returns the finite number that the field begins with, after any blanks.
+// Returns the finite number that the field holds. What is neither part of it nor blank is damage, and leaves none.
 std::optional<double> NumberOf(std::string_view field);
 
 // Line breaks and the given separators become blanks, and a long text is cut to 255 bytes between two characters.

@@ -8,7 +8,6 @@
 
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/WideString.h"
 
 namespace {
@@ -56,15 +55,14 @@ bool IniStore::Open(std::u16string_view fileName) {
 
 bool IniStore::Load() {
   std::vector<uint8_t> bytes;
-  const bool read = ReadWholeFile(path_, bytes);
+  const bool read = file_.Load(path_, bytes);
   std::u16string text(bytes.size() / 2, u'\0');
   std::copy_n(bytes.data(), text.size() * 2, reinterpret_cast<uint8_t*>(text.data()));
 
   Entries entries;
-  FileRecord record;
   const bool good = read && !bytes.empty() && Parse(text, entries);
   holdsFile_ = good;
-  damaged_ = !good && GetFileRecord(path_, record) && record.size != 0;
+  if (read && !good) file_.Refuse();
   if (!good) return false;
   entries_ = std::move(entries);
   dirty_ = false;
@@ -103,7 +101,7 @@ bool IniStore::Save() {
   for (const auto& [key, value] : entries_) text.append(key).append(u"=").append(value).append(u"\r\n");
   text.append(2, u'\0');
 
-  if (!WriteKeepingDamaged(path_, text.data(), text.size() * 2, damaged_, UtilFile::kOwnerOnly)) return false;
+  if (!file_.Save(path_, text.data(), text.size() * 2)) return false;
   dirty_ = false;
   holdsFile_ = true;
   return true;

@@ -1,8 +1,7 @@
 // The program's settings: lines key=value in settings.ini, kept in memory as a sorted map of texts.
 //
 // For the core thread alone. Reads answer the default for a key that isn't there. Writes only mark the store; Save puts
-// the whole file in place in one step, readable by its owner alone, since it holds a password. A file that couldn't be
-// read is kept under another name before the first save over it.
+// the whole file in place in one step.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +10,7 @@
 #include <string_view>
 
 #include "TrUtils/MapTypes.h"
+#include "TrUtils/files/UserFile.h"
 
 class IniStore {
 public:
@@ -55,7 +55,7 @@ private:
   bool dirty_ = false;
   bool loaded_ = false;     // Some file has been loaded.
   bool holdsFile_ = false;  // The entries were loaded from the bound file or saved to it.
-  bool damaged_ = false;    // The bound file was refused, so it must be kept before the next save.
+  UserFile file_;           // the bound one
 };
 
 // These shortcuts work on the program's one store.

@@ -131,34 +131,11 @@ bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out) {
 }
 
 bool WriteWholeFile(std::u16string_view path, const void* data, size_t size, UtilFile::Access access) {
-  bool isDamaged = false;
-  return WriteKeepingDamaged(path, data, size, isDamaged, access);
-}
-
-static void KeepDamagedFile(std::u16string_view path) {
-  // A damaged file may hold anything, even a password, so it is made private.
-  if (const platform::File file(platform::OpenFile(path, "rb")); file) platform::MakePrivate(file.get());
-  // The oldest copies are the most likely to hold what the user has lost, so only the last one is ever overwritten.
-  for (char16_t number = u'1'; number <= u'9'; ++number) {
-    const std::u16string kept = std::u16string(path) + u".bad" + number;
-    if (!(number < u'9' ? platform::MoveFile(path, kept) : platform::ReplaceFile(path, kept))) continue;
-    LogPrintf("'%s' is damaged and was kept as '%s'", WcsToMb(path).c_str(), WcsToMb(kept).c_str());
-    return;
-  }
-}
-
-bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
-                         UtilFile::Access access) {
   UtilFile file;
   if (!file.OpenWrite(path, access)) {
     LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
     return false;
   }
   file.Write(data, size);
-  // The damaged file is moved only once the new one is written, so that a full disk leaves it where it is.
-  if (isDamaged && file.Flush()) {
-    KeepDamagedFile(path);
-    isDamaged = false;
-  }
   return file.Close();
 }

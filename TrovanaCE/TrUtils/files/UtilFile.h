@@ -60,7 +60,3 @@ bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out);
 // Saves the bytes as a whole file. A failure is logged, and leaves the old file.
 [[nodiscard]] bool WriteWholeFile(std::u16string_view path, const void* data, size_t size,
                                   UtilFile::Access access = UtilFile::kEverybody);
-// Works like WriteWholeFile for a file that its reader may have refused. If `isDamaged` is set, the old file is kept
-// under another name, the log says so, and the flag is cleared.
-[[nodiscard]] bool WriteKeepingDamaged(std::u16string_view path, const void* data, size_t size, bool& isDamaged,
-                                       UtilFile::Access access = UtilFile::kEverybody);

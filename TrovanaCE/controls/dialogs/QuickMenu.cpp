@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/files/UserFile.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
@@ -21,6 +21,7 @@ constexpr size_t kMaxLineBytes = 254;  // Older readers accept no longer lines.
 constexpr int kMaxSlots = 1000;        // Each slot costs two texts in every language, and no skin shows as many.
 
 std::vector<QuickMenuEntry> catalog;
+UserFile userFile;
 
 void SetEmpty(int slot) { SetQuickMenuSlot(slot, kEmptySlotText, kEmptySlotImage); }
 
@@ -59,11 +60,16 @@ std::optional<SlotLine> SplitSlotLine(std::u16string_view line) {
                   line.substr(action, actionEnd - action)};
 }
 
-void ReadSlot(int slot, std::u16string_view line) {
+// False for a damaged line.
+bool ReadSlot(int slot, std::u16string_view line) {
   const std::optional<SlotLine> fields = SplitSlotLine(line);
-  if (!fields || SameWord(fields->action, QuickMenuKey(slot))) return SetEmpty(slot);
-  SetQuickMenuSlot(slot, fields->text, ForThisScreen(fields->image));
-  GetQuickMenuActions()[QuickMenuKey(slot)] = fields->action;
+  if (!fields || SameWord(fields->action, QuickMenuKey(slot))) {
+    SetEmpty(slot);
+  } else {
+    SetQuickMenuSlot(slot, fields->text, ForThisScreen(fields->image));
+    GetQuickMenuActions()[QuickMenuKey(slot)] = fields->action;
+  }
+  return fields.has_value();
 }
 
 // The format has no escapes, so a quote that the reader would take for the field's end becomes an apostrophe.
@@ -71,6 +77,13 @@ std::u16string AsField(std::u16string_view text) {
   std::u16string field = CleanField(text, {});
   WStringReplaceAll(field, u"\" ", u"' ");
   return field;
+}
+
+// True when it has slots, and none is damaged.
+bool IsQuickMenuFile(std::string_view file) {
+  std::vector<std::u16string> lines = WStringSplit(AsciiToWcs(file), u"\n");
+  if (!lines.empty() && ReadHeader(lines.front())) lines.erase(lines.begin());
+  return !lines.empty() && std::ranges::all_of(lines, [](const auto& line) { return SplitSlotLine(line).has_value(); });
 }
 
 // A line that is too long loses the end of its text, never any of its action.
@@ -120,12 +133,11 @@ int FindQuickMenuSlotOfAction(std::u16string_view action) {
 // QM.dat
 
 void LoadQuickMenu() {
-  std::vector<uint8_t> bytes;
-  if (!ReadWholeFile(ProgramPath(kQuickMenuFile), bytes)) return;
-  ReadQuickMenu({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  const std::optional<std::string> text = userFile.LoadText(ProgramPath(kQuickMenuFile));
+  if (text) userFile.Take(ReadQuickMenu(*text));
 }
 
-void ReadQuickMenu(std::string_view file) {
+uint32_t ReadQuickMenu(std::string_view file) {
   const auto takeLine = [](std::string_view& rest) {
     const std::string_view line = rest.substr(0, rest.find('\n'));
     rest.remove_prefix(std::min(line.size() + 1, rest.size()));
@@ -134,15 +146,11 @@ void ReadQuickMenu(std::string_view file) {
   std::string_view body = file;
   const std::optional<uint32_t> codePage = ReadHeader(AsciiToWcs(takeLine(body)));
   if (!codePage) body = file;
+  uint32_t lostLines = 0;
   for (int slot = 1; slot <= kMaxSlots && !body.empty(); ++slot) {
-    ReadSlot(slot, MbToWcs(takeLine(body), codePage.value_or(kCpCyrillic)));
+    lostLines += !ReadSlot(slot, MbToWcs(takeLine(body), codePage.value_or(kCpCyrillic)));
   }
-}
-
-bool IsQuickMenuFile(std::string_view file) {
-  std::vector<std::u16string> lines = WStringSplit(AsciiToWcs(file), u"\n");
-  if (!lines.empty() && ReadHeader(lines.front())) lines.erase(lines.begin());
-  return !lines.empty() && std::ranges::all_of(lines, [](const auto& line) { return SplitSlotLine(line).has_value(); });
+  return lostLines;
 }
 
 bool SaveQuickMenu() {
@@ -153,7 +161,15 @@ bool SaveQuickMenu() {
     const auto held = GetQuickMenuActions().find(key);
     file += FormatSlot(++slot, held == GetQuickMenuActions().end() ? key : held->second);
   });
-  return hasMenu && WriteWholeFile(ProgramPath(kQuickMenuFile), file.data(), file.size());
+  return hasMenu && userFile.Save(ProgramPath(kQuickMenuFile), file.data(), file.size());
+}
+
+bool RestoreQuickMenu(std::string_view file) {
+  if (!IsQuickMenuFile(file) || !userFile.Save(ProgramPath(kQuickMenuFile), file.data(), file.size())) return false;
+  GetQuickMenuActions().clear();
+  EmptyQuickMenuSlots();
+  LoadQuickMenu();
+  return true;
 }
 
 // What the skin offers

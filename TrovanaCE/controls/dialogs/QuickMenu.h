@@ -34,10 +34,10 @@ int FindQuickMenuSlotOfAction(std::u16string_view action);                     /
 constexpr std::u16string_view kQuickMenuFile = u"QM.dat";
 // A slot whose line is damaged looks empty; slots without a line stay as they are.
 void LoadQuickMenu();
-void ReadQuickMenu(std::string_view file);
-bool IsQuickMenuFile(std::string_view file);  // True when it has slots, and none is damaged.
-// Returns false and leaves the old file when writing fails, or when the skin has no menu "QuickMenu".
+uint32_t ReadQuickMenu(std::string_view file);  // Returns the number of damaged lines.
+// These return false and leave the old file when writing fails, or when the skin has no menu "QuickMenu".
 [[nodiscard]] bool SaveQuickMenu();
+[[nodiscard]] bool RestoreQuickMenu(std::string_view file);  // Takes a backup as it is, unless a line of it is damaged.
 
 // ---- What the skin offers for the slots
 void LoadQuickMenuList();

@@ -60,10 +60,17 @@ bool TakeName(std::u16string_view& line, uint16_t label, ObjectText& text) {
   return name.size() <= kMaxName;
 }
 
-// Zero is what a number reads as that isn't there.
+// Zero for a number that isn't there or is damaged. Read up to the damage, it would be a place in another country.
+double TakeDegrees(std::u16string_view& line) {
+  const std::u16string_view field = Trimmed(TakeField(line));
+  size_t used = 0;
+  const double degrees = WcsToDouble(field, &used);
+  return used == field.size() ? degrees : 0;
+}
+
 bool TakePlace(std::u16string_view& line, MapPoint& at) {
-  const double lat = WcsToDouble(TakeField(line));
-  const double lon = WcsToDouble(TakeField(line));
+  const double lat = TakeDegrees(line);
+  const double lon = TakeDegrees(line);
   at = GeoToMap({lat, lon});
   return lat != 0 && std::fabs(lat) <= 80 && lon != 0 && std::fabs(lon) <= 180;
 }

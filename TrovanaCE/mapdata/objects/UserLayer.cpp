@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
 #include "core/CoreContext.h"
@@ -54,13 +53,10 @@ UserLayer::UserLayer(ObjectLayers& shown, ObjectLayer layer, const TrDictionary*
   const bool hasFile = HasFile(path_);
   if (!dictionary || !(hasFile || isAlwaysThere)) return;
   LayerText text;
-  if (hasFile) {
-    const bool isRead = ReadFile(path_, text);
-    isDamaged_ = !isRead || text.lostLines != 0;
-    if (!isRead && !isAlwaysThere) return;
-  }
+  if (hasFile && !ReadFile(file_, path_, text) && !isAlwaysThere) return;
   const std::u16string older = ProgramPath(u"bookmarks.dat");
-  const bool hasOlder = !hasFile && HasFile(older) && ReadFile(older, text);
+  UserFile olderFile;
+  const bool hasOlder = !hasFile && ReadFile(olderFile, older, text);
   objects_ = std::move(text.objects);
   if (hasOlder) {
     ShowAndSave();
@@ -75,16 +71,9 @@ bool UserLayer::Read(std::string_view text, LayerText& layer) const {
   return ReadLayerText(text, GetLayerName(layer_), *dictionary_, layer) || ReadBookmarks(text, *dictionary_, layer);
 }
 
-bool UserLayer::ReadFile(std::u16string_view path, LayerText& layer) const {
-  std::vector<uint8_t> bytes;
-  const bool isRead =
-      ReadWholeFile(path, bytes) && Read({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, layer);
-  if (!isRead) {
-    LogPrintf("'%s' can't be read", WcsToMb(path).c_str());
-  } else if (layer.lostLines != 0) {
-    LogPrintf("'%s' has %u lines that can't be read", WcsToMb(path).c_str(), layer.lostLines);
-  }
-  return isRead;
+bool UserLayer::ReadFile(UserFile& file, std::u16string_view path, LayerText& layer) const {
+  const std::optional<std::string> text = file.LoadText(path);
+  return text && file.Take(Read(*text, layer) ? std::optional(layer.lostLines) : std::nullopt);
 }
 
 // --- Changes
@@ -134,8 +123,7 @@ void UserLayer::Show() {
 LayerChange UserLayer::ShowAndSave() {
   Show();
   const std::string text = GetText();
-  const bool isSaved = WriteKeepingDamaged(path_, text.data(), text.size(), isDamaged_);
-  return isSaved ? LayerChange::kSaved : LayerChange::kUnsaved;
+  return file_.Save(path_, text.data(), text.size()) ? LayerChange::kSaved : LayerChange::kUnsaved;
 }
 
 // --- All of them

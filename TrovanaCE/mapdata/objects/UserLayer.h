@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
 #include "mapdata/objects/LayerText.h"
 #include "mapdata/objects/ObjectLayers.h"
 
@@ -47,7 +48,7 @@ public:
 private:
   uint16_t Label() const;
   bool Read(std::string_view text, LayerText& layer) const;
-  bool ReadFile(std::u16string_view path, LayerText& layer) const;
+  bool ReadFile(UserFile& file, std::u16string_view path, LayerText& layer) const;
   LayerChange Change(const LayerObject* old, const LayerObject* object, ObjectHandle* handle);
   void Show();
   LayerChange ShowAndSave();
@@ -58,7 +59,7 @@ private:
   const std::u16string path_;
   std::vector<LayerObject> objects_;
   std::shared_ptr<const MapObjectSet> set_;  // made of them
-  bool isDamaged_ = false;                   // the file: it will be kept before anything is saved over it
+  UserFile file_;
 };
 
 // All layers of the user's own. They are loaded at start-up.

@@ -92,12 +92,12 @@ void PackageManager::WriteList(ByteStream& stream) const {
 
 void PackageManager::LoadList() {
   MemoryByteStream stream;
-  listIsDamaged_ = ReadWholeFile(ProgramPath(kListFile), stream.Bytes()) && !ReadList(stream);
+  if (file_.Load(ProgramPath(kListFile), stream.Bytes()) && !ReadList(stream)) file_.Refuse();
 }
 
 // A failed save is logged, and the next start finds the unpacked folders again.
 void PackageManager::SaveList() {
   MemoryByteStream stream;
   WriteList(stream);
-  (void)WriteKeepingDamaged(ProgramPath(kListFile), stream.Bytes().data(), stream.Bytes().size(), listIsDamaged_);
+  (void)file_.Save(ProgramPath(kListFile), stream.Bytes().data(), stream.Bytes().size());
 }

@@ -4,6 +4,7 @@
 #include <map>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
 #include "mapdata/packages/PackageInfo.h"
 
 class PackageManager {
@@ -32,5 +33,5 @@ private:
   void SaveList();
 
   std::map<std::u16string, PackageInfo> packages_;
-  bool listIsDamaged_ = false;
+  UserFile file_;
 };

@@ -116,12 +116,12 @@ Job* TariRecordList::CreateJob() {
 // What the file holds has been sent now, even if the last save failed and left an older one.
 void TariRecordList::OnUploaded() {
   records_.clear();
-  if (!isFileDamaged_) platform::DeleteFile(FilePath());
+  file_.Delete(FilePath());
 }
 
 void TariRecordList::Load() {
   std::vector<uint8_t> bytes;
-  isFileDamaged_ = ReadWholeFile(FilePath(), bytes) && !DecodeFile(bytes, records_);
+  if (file_.Load(FilePath(), bytes) && !DecodeFile(bytes, records_)) file_.Refuse();
 }
 
 // After a failure the passages are still in the list, and the next save tries again.
@@ -131,5 +131,5 @@ void TariRecordList::Save() {
   MemoryByteStream file;
   file.WriteValue(FileHeader{.crc = Crc32(list.data(), list.size()), .size = static_cast<uint32_t>(list.size())});
   file.Write(list.data(), list.size());
-  (void)WriteKeepingDamaged(FilePath(), file.Bytes().data(), file.Size(), isFileDamaged_);
+  (void)file_.Save(FilePath(), file.Bytes().data(), file.Size());
 }

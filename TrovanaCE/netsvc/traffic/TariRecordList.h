@@ -2,6 +2,7 @@
 // the newest 512 of those that wait outlast the program in ta.bin. Core thread only.
 #pragma once
 
+#include "TrUtils/files/UserFile.h"
 #include "VmJCore/Route/traffic/TariRecord.h"
 #include "netsvc/SrvProtSession.h"
 
@@ -24,6 +25,6 @@ private:
   TariDataSource& source_;
   SrvProtProcessManager& manager_;
   std::vector<TariRecord> records_;
-  bool isFileDamaged_ = false;
+  UserFile file_;
   SessionHandle session_;
 };

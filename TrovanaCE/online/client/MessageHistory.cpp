@@ -47,11 +47,11 @@ std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16s
 
 bool MessageHistory::Load(std::u16string_view path) {
   path_ = path;
-  return LoadVersionedFile(path, kMagicAndVersion, isFileDamaged_,
+  return LoadVersionedFile(path, kMagicAndVersion, file_,
                            [&](ByteStream& stream) { entries_ = ReadCounted<decltype(entries_)>(stream, ReadEntry); });
 }
 
 bool MessageHistory::Save(std::u16string_view path) {
-  return SaveVersionedFile(path, kMagicAndVersion, isFileDamaged_,
+  return SaveVersionedFile(path, kMagicAndVersion, file_,
                            [&](ByteStream& stream) { WriteCounted(stream, entries_, WriteEntry); });
 }

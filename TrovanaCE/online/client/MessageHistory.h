@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
 #include "TrUtils/wire/OnlinePacket.h"
 
 struct HistoryRecord {
@@ -34,5 +35,5 @@ public:
 private:
   std::deque<std::optional<HistoryRecord>> entries_;  // Files may hold empty slots, which are written back.
   std::u16string path_;
-  bool isFileDamaged_ = false;
+  UserFile file_;
 };

@@ -37,14 +37,14 @@ void WriteGroup(ByteStream& stream, const OnlineCategory& group) {
 }  // namespace
 
 bool UserProfile::Load(std::u16string_view path) {
-  return LoadVersionedFile(path, kVersion, isFileDamaged_, [&](ByteStream& stream) {
+  return LoadVersionedFile(path, kVersion, file_, [&](ByteStream& stream) {
     stream.ReadText(name);
     groups = ReadCounted<decltype(groups)>(stream, ReadGroup);
   });
 }
 
 bool UserProfile::Save(std::u16string_view path) {
-  return SaveVersionedFile(path, kVersion, isFileDamaged_, [&](ByteStream& stream) {
+  return SaveVersionedFile(path, kVersion, file_, [&](ByteStream& stream) {
     stream.WriteText(name);
     WriteCounted(stream, groups, WriteGroup);
   });

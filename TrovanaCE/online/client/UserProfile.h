@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
+
 // The id is a mask over the client's options word. Its bits are all set or all clear, or hold the id of one variant.
 struct OnlineCategory {
   static constexpr uint32_t kHiddenKind = 1;
@@ -35,5 +37,5 @@ public:
   std::vector<OnlineCategory> groups;
 
 private:
-  bool isFileDamaged_ = false;
+  UserFile file_;
 };

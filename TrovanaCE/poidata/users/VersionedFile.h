@@ -1,34 +1,31 @@
-// The frame of the online client's binary files: a few fixed words, then records. A file that could not be read to its end
-// is kept under another name when it is next saved. Core thread only.
+// The frame of the online client's binary files: a few fixed words, then records. Core thread only.
 #pragma once
 
 #include <span>
 
 #include "TrUtils/files/ByteStream.h"
-#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/files/UserFile.h"
 
 // Calls `read(stream)` behind the fixed words. False when the file is missing, begins otherwise or holds no word behind them.
 template <class Read>
-bool LoadVersionedFile(std::u16string_view path, std::span<const uint32_t> words, bool& isDamaged, Read read) {
+bool LoadVersionedFile(std::u16string_view path, std::span<const uint32_t> words, UserFile& file, Read read) {
   MemoryByteStream stream;
-  if (!ReadWholeFile(path, stream.Bytes())) return false;
-  isDamaged = true;
-  for (const uint32_t word : words) {
-    if (stream.Get<uint32_t>() != word) return false;
-  }
-  if (stream.Left() < sizeof(uint32_t)) return false;
-  read(stream);
-  isDamaged = !stream.Good();
-  return true;
+  if (!file.Load(path, stream.Bytes())) return false;
+  bool isKnown = true;
+  for (const uint32_t word : words) isKnown &= stream.Get<uint32_t>() == word;
+  isKnown &= stream.Left() >= sizeof(uint32_t);
+  if (isKnown) read(stream);
+  if (!isKnown || !stream.Good()) file.Refuse();
+  return isKnown;
 }
 
 template <class Write>
-[[nodiscard]] bool SaveVersionedFile(std::u16string_view path, std::span<const uint32_t> words, bool& isDamaged,
+[[nodiscard]] bool SaveVersionedFile(std::u16string_view path, std::span<const uint32_t> words, UserFile& file,
                                      Write write) {
   MemoryByteStream stream;
   stream.Write(words.data(), words.size_bytes());
   write(stream);
-  return WriteKeepingDamaged(path, stream.Bytes().data(), stream.Size(), isDamaged);
+  return file.Save(path, stream.Bytes().data(), stream.Size());
 }
 
 // Reads a count, and so many records with `read(stream)`. It stops at the first one that is cut, which is dropped.

@@ -42,7 +42,7 @@ const Zone* ZonesStore::Find(std::u16string_view name) const {
 }
 
 bool ZonesStore::Load(std::u16string_view path) {
-  return LoadVersionedFile(path, kVersion, isFileDamaged_, [&](ByteStream& stream) {
+  return LoadVersionedFile(path, kVersion, file_, [&](ByteStream& stream) {
     for (auto left = stream.Get<int32_t>(); left > 0; --left) {
       const Zone zone = ReadZone(stream);
       if (!stream.Good()) break;
@@ -52,7 +52,7 @@ bool ZonesStore::Load(std::u16string_view path) {
 }
 
 bool ZonesStore::Save(std::u16string_view path) {
-  return SaveVersionedFile(path, kVersion, isFileDamaged_, [&](ByteStream& stream) {
+  return SaveVersionedFile(path, kVersion, file_, [&](ByteStream& stream) {
     stream.WriteValue(static_cast<int32_t>(zones_.size()));
     for (const Zone& zone : std::views::values(zones_)) WriteZone(stream, zone);
   });

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
+
 // In radians.
 struct ZoneVertex {
   double lon = 0;
@@ -37,5 +39,5 @@ public:
 
 private:
   std::map<std::u16string, Zone, std::less<>> zones_;
-  bool isFileDamaged_ = false;
+  UserFile file_;
 };

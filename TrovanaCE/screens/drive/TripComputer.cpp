@@ -1,10 +1,11 @@
 #include "screens/drive/TripComputer.h"
 
 #include <cmath>
+#include <sstream>
 
 #include "TrUtils/Geo.h"
+#include "TrUtils/files/FieldLines.h"
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Format.h"
 #include "controls/dialogs/TrSkinDialog.h"
 #include "core/TrApp.h"
@@ -16,6 +17,7 @@ namespace {
 
 constexpr uint32_t kPeriodMs = 100;
 constexpr double kWorthSavingM = 100;
+constexpr double kStandingKmh = 1;  // A receiver rarely measures none at all.
 constexpr std::u16string_view kFile = u"roadcomp.dat";
 constexpr std::u16string_view kLine = u"%lf %lf %lf %lf %lf %lf %lf %lf %lf";
 
@@ -63,29 +65,32 @@ void TripComputer::Update(uint32_t tick, GeoPoint position, double speedKmh) {
 
 // In a car the power goes with the ignition, so the file can't wait for the end of the program.
 void TripComputer::SaveAtStop(double speedKmh) {
-  if (speedKmh != 0 || total_.distanceM - savedM_ < kWorthSavingM) return;
+  if (speedKmh >= kStandingKmh || total_.distanceM - savedM_ < kWorthSavingM) return;
   savedM_ = total_.distanceM;
   (void)Save();  // The next stop tries again.
 }
 
-// A truncated file gives the values before the cut.
+// A damaged number stays zero, and so do those behind the end of a truncated file.
 void TripComputer::Load() {
-  std::vector<uint8_t> bytes;
-  if (!ReadWholeFile(ProgramPath(kFile), bytes)) return;
-  double* const fields[] = {&fuel.price,     &fuel.highway,  &fuel.city,         &total_.distanceM, &trip_.distanceM,
-                            &total_.timeSec, &trip_.timeSec, &total_.fuelLitres, &trip_.fuelLitres};
-  const std::vector<ScanTarget> targets(std::begin(fields), std::end(fields));
-  ScanEngineWV(std::u16string(bytes.begin(), bytes.end()), kLine, targets);
-  for (double* field : fields) {
-    if (!std::isfinite(*field)) *field = 0;
+  const std::optional<std::string> file = file_.LoadText(ProgramPath(kFile));
+  if (!file) return;
+  std::istringstream numbers(*file);
+  bool isWhole = true;
+  for (double* field : {&fuel.price, &fuel.highway, &fuel.city, &total_.distanceM, &trip_.distanceM, &total_.timeSec,
+                        &trip_.timeSec, &total_.fuelLitres, &trip_.fuelLitres}) {
+    std::string number;
+    numbers >> number;
+    isWhole &= NumberOf(number).has_value();
+    *field = NumberOf(number).value_or(0);
   }
+  file_.Take(isWhole ? 0 : 1);
 }
 
-bool TripComputer::Save() const {
+bool TripComputer::Save() {
   const std::u16string line = FormatWide(kLine, fuel.price, fuel.highway, fuel.city, total_.distanceM, trip_.distanceM,
                                          total_.timeSec, trip_.timeSec, total_.fuelLitres, trip_.fuelLitres);
   const std::string bytes(line.begin(), line.end());
-  return WriteWholeFile(ProgramPath(kFile), bytes.data(), bytes.size());
+  return file_.Save(ProgramPath(kFile), bytes.data(), bytes.size());
 }
 
 void TripComputer::Fill() const {

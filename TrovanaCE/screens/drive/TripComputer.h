@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "TrUtils/MapTypes.h"
+#include "TrUtils/files/UserFile.h"
 #include "core/TaskScheduler.h"
 
 class TrApp;
@@ -29,8 +30,11 @@ public:
   ~TripComputer() override;
 
   // When it returns false, the old file is still in place.
-  [[nodiscard]] bool Save() const;
-  void ResetTrip() { trip_ = {}; }
+  [[nodiscard]] bool Save();
+  void ResetTrip() {
+    trip_ = {};
+    savedM_ = 0;  // so that the next stop saves it
+  }
   // Publishes the nine texts of the skin's screen.
   void Fill() const;
 
@@ -44,6 +48,7 @@ private:
 
   const TrApp& app_;
   TaskScheduler& scheduler_;
+  UserFile file_;
   Counter current_, trip_, total_;
   double savedM_ = 0;  // This much of the total distance has been saved.
   GeoPoint lastPosition_;

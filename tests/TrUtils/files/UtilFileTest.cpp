@@ -140,20 +140,3 @@ TEST(UtilFileTest, ReadsUpdatesAndAppends) {
   EXPECT_TRUE(moved.Close());
   EXPECT_EQ(Read(path), "moved");
 }
-
-TEST(UtilFileTest, KeepsEveryDamagedFile) {
-  TempDevice device;
-  const std::u16string path = u"\\Navi\\data.xml";
-  bool isDamaged = true;
-  ASSERT_TRUE(WriteKeepingDamaged(path, "first", 5, isDamaged));  // nothing to keep
-  for (const std::string text : {"second", "third"}) {
-    isDamaged = true;
-    ASSERT_TRUE(WriteKeepingDamaged(path, text.data(), text.size(), isDamaged));
-    EXPECT_FALSE(isDamaged);
-  }
-  ASSERT_TRUE(WriteKeepingDamaged(path, "fourth", 6, isDamaged));
-  EXPECT_EQ(Read(path), "fourth");
-  EXPECT_EQ(Read(path + u".bad1"), "first");
-  EXPECT_EQ(Read(path + u".bad2"), "second");
-  EXPECT_EQ(Names(u"\\Navi"), "data.xml data.xml.bad1 data.xml.bad2 Log ");
-}

@@ -207,7 +207,7 @@ TEST_F(Places, DamageLosesOnlyItself) {
       {"2|TrafficSign|65001\n" + good, {}},
       {"2|GeneralPOI|99999\n" + good, {}},
       {good, {}},
-      {"", {}},
+      {"", {}, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text.substr(0, 60));

@@ -7,7 +7,6 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
-#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "core/TrApp.h"
@@ -47,16 +46,15 @@ void DrawPointMarker(jGraphics& graphics, ScreenPoint at, double unit, std::u16s
 // ---- The file
 
 bool SavedRoutes::Load() {
-  std::vector<uint8_t> file;
-  if (folder_.empty() || !ReadWholeFile(folder_ + kFileName, file)) return false;
-  isFileDamaged_ = !ReadBookmarks({reinterpret_cast<const char*>(file.data()), file.size()}, groups_);
-  return !isFileDamaged_;
+  if (folder_.empty()) return false;
+  const std::optional<std::string> text = file_.LoadText(folder_ + kFileName);
+  return text && file_.Take(ReadBookmarks(*text, groups_));
 }
 
 bool SavedRoutes::Save() {
   if (folder_.empty()) return true;
   const std::string text = WriteBookmarks(groups_);
-  return WriteKeepingDamaged(folder_ + kFileName, text.data(), text.size(), isFileDamaged_);
+  return file_.Save(folder_ + kFileName, text.data(), text.size());
 }
 
 // ---- The current route

@@ -10,6 +10,7 @@
 #include <string_view>
 #include <vector>
 
+#include "TrUtils/files/UserFile.h"
 #include "View/MapLayer.h"
 #include "VmJCore/Route/saved/jBookmarks.h"
 
@@ -31,6 +32,7 @@ public:
 
   // ---- The file. The folder ends with a backslash; without one there is no file, and nothing to save.
   void SetFolder(std::u16string_view folder) { folder_ = folder; }
+  // False, with the routes as they were, for a missing file and for one that can't be read.
   bool Load();
   [[nodiscard]] bool Save();
 
@@ -75,5 +77,5 @@ private:
   const TrCamera* const camera_;
   std::u16string folder_;
   std::vector<BookmarkGroup> groups_;
-  bool isFileDamaged_ = false;
+  UserFile file_;
 };

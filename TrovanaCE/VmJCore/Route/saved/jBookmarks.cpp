@@ -11,6 +11,7 @@
 namespace {
 
 constexpr std::string_view kHeader = "1|router|";
+constexpr std::u16string_view kStart = u"Start", kFinish = u"Finish";
 
 void SetEnd(std::optional<BookmarkPoint>& end, std::u16string_view name, GeoPoint position) {
   if (!position.IsSet()) return end.reset();
@@ -24,18 +25,21 @@ void WritePoint(const BookmarkPoint& point, std::string& text) {
 // A group while it is read. A damaged line keeps its place, so that no via point takes the role of a lost start or finish.
 struct ListedGroup {
   std::u16string name;
-  bool hasStart = false;
-  bool hasFinish = false;
+  // These are empty when the line is damaged. The names of the points then tell which ends there are.
+  std::optional<bool> hasStart, hasFinish;
   std::vector<std::optional<BookmarkPoint>> points = {};
 
   BookmarkGroup Finish() {
+    const auto isNamed = [](const auto& point, std::u16string_view end) { return point && point->name == end; };
+    if (!hasStart) hasStart = !points.empty() && isNamed(points.front(), kStart);
+    if (!hasFinish) hasFinish = !points.empty() && isNamed(points.back(), kFinish);
     BookmarkGroup group = {.name = std::move(name)};
     std::span<std::optional<BookmarkPoint>> rest = points;
-    if (hasStart && !rest.empty()) {
+    if (*hasStart && !rest.empty()) {
       group.start = rest.front();
       rest = rest.subspan(1);
     }
-    if (hasFinish && !rest.empty()) {
+    if (*hasFinish && !rest.empty()) {
       group.finish = rest.back();
       rest = rest.first(rest.size() - 1);
     }
@@ -46,11 +50,15 @@ struct ListedGroup {
   }
 };
 
-std::optional<ListedGroup> ReadGroup(std::string_view line, uint32_t codePage) {
+// A line of the name alone has neither end.
+ListedGroup ReadGroup(std::string_view line, uint32_t codePage) {
   const std::vector<std::string_view> fields = SplitFields(line);
-  if (fields.size() == 2) return std::nullopt;
-  const auto isSet = [&fields](size_t i) { return i < fields.size() && NumberOf(fields[i]).value_or(0) != 0; };
-  return ListedGroup{MbToWcs(fields[0], codePage), isSet(1), isSet(2)};
+  const auto isSet = [&fields](size_t i) -> std::optional<bool> {
+    if (fields.size() == 1) return false;
+    const std::optional<double> flag = i < fields.size() ? NumberOf(fields[i]) : std::nullopt;
+    return flag ? std::optional(*flag != 0) : std::nullopt;
+  };
+  return {MbToWcs(fields[0], codePage), isSet(1), isSet(2)};
 }
 
 std::optional<BookmarkPoint> ReadPoint(std::string_view line, uint32_t codePage) {
@@ -68,9 +76,9 @@ std::optional<BookmarkPoint> ReadPoint(std::string_view line, uint32_t codePage)
 
 }  // namespace
 
-void BookmarkGroup::SetStart(GeoPoint position) { SetEnd(start, u"Start", position); }
+void BookmarkGroup::SetStart(GeoPoint position) { SetEnd(start, kStart, position); }
 
-void BookmarkGroup::SetFinish(GeoPoint position) { SetEnd(finish, u"Finish", position); }
+void BookmarkGroup::SetFinish(GeoPoint position) { SetEnd(finish, kFinish, position); }
 
 void BookmarkGroup::AddVia(GeoPoint position) { vias.push_back({u"Point", position}); }
 
@@ -86,25 +94,29 @@ std::string WriteBookmarks(std::span<const BookmarkGroup> groups) {
   return text;
 }
 
-bool ReadBookmarks(std::string_view text, std::vector<BookmarkGroup>& groups) {
+std::optional<uint32_t> ReadBookmarks(std::string_view text, std::vector<BookmarkGroup>& groups) {
   const std::string_view header = TakeLine(text);
   uint32_t codePage = 0;
   if (!header.starts_with(kHeader) ||
       std::from_chars(header.data() + kHeader.size(), header.data() + header.size(), codePage).ec != std::errc()) {
-    return false;
+    return std::nullopt;
   }
-  std::vector<std::optional<ListedGroup>> listed;
+  uint32_t lostLines = 0;
+  std::vector<ListedGroup> listed;
   while (!text.empty()) {
     const std::string_view line = TakeLine(text);
+    if (line.empty()) continue;
     if (line.starts_with('#')) {
       listed.push_back(ReadGroup(line.substr(1), codePage));
-    } else if (!line.empty() && !listed.empty() && listed.back()) {
-      listed.back()->points.push_back(ReadPoint(line, codePage));
+      lostLines += !listed.back().hasStart || !listed.back().hasFinish;
+    } else if (listed.empty()) {
+      ++lostLines;
+    } else {
+      listed.back().points.push_back(ReadPoint(line, codePage));
+      lostLines += !listed.back().points.back();
     }
   }
   groups.clear();
-  for (auto group = listed.rbegin(); group != listed.rend(); ++group) {
-    if (*group) groups.push_back((*group)->Finish());
-  }
-  return true;
+  for (auto group = listed.rbegin(); group != listed.rend(); ++group) groups.push_back(group->Finish());
+  return lostLines;
 }

@@ -7,6 +7,7 @@
 // Groups are plain values.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -39,6 +40,6 @@ struct BookmarkGroup {
 
 // Separators in names become blanks, and long names are cut.
 std::string WriteBookmarks(std::span<const BookmarkGroup> groups);
-// False for a text that doesn't begin as such a file does. Lines that make no sense are passed over, and the
-// groups come in reverse order.
-bool ReadBookmarks(std::string_view text, std::vector<BookmarkGroup>& groups);
+// Returns how many lines made no sense and were passed over, or nothing when the text doesn't begin as such a file does.
+// The groups come in reverse order.
+std::optional<uint32_t> ReadBookmarks(std::string_view text, std::vector<BookmarkGroup>& groups);

@@ -50,17 +50,18 @@ TEST(SavedRoutes, SurviveARestartWithAnyName) {
   EXPECT_FALSE(again.HasPoints());
 }
 
-TEST(SavedRoutes, LoseOnlyTheDamagedEntry) {
+TEST(SavedRoutes, LoseOnlyTheDamagedLine) {
   std::vector<BookmarkGroup> groups;
-  ASSERT_TRUE(
-      ReadBookmarks("1|router|1251\r\nlost|1|2\r\n"
-                    "#\xC4\xEE\xEC|1|1\r\nStart|600|2\r\nPoint|3|4\r\nPoint|nan|1\r\nFinish|5|6\r\n"
-                    "#half|1\nPoint|7|8\n"
-                    "#bare\nPoint|9|10",
-                    groups));
-  ASSERT_EQ(groups.size(), 2u);
+  EXPECT_EQ(ReadBookmarks("1|router|1251\r\nlost|1|2\r\n"
+                          "#\xC4\xEE\xEC|1|1\r\nStart|600|2\r\nPoint|3|4\r\nPoint|4x.49946|1\r\nFinish|5|6\r\n"
+                          "#half|0~1\nPoint|7|8\nFinish|7|9\n"
+                          "#bare\nPoint|9|10",
+                          groups),
+            4);
+  ASSERT_EQ(groups.size(), 3u);
   EXPECT_EQ(groups[0], (BookmarkGroup{u"bare", {}, {{u"Point", {9, 10}}}}));
-  EXPECT_EQ(groups[1], (BookmarkGroup{u"Дом", {}, {{u"Point", {3, 4}}}, BookmarkPoint{u"Finish", {5, 6}}}));
+  EXPECT_EQ(groups[1], (BookmarkGroup{u"half", {}, {{u"Point", {7, 8}}}, BookmarkPoint{u"Finish", {7, 9}}}));
+  EXPECT_EQ(groups[2], (BookmarkGroup{u"Дом", {}, {{u"Point", {3, 4}}}, BookmarkPoint{u"Finish", {5, 6}}}));
 }
 
 TEST(SavedRoutes, KeepARefusedFileAndTheOldOneOnAFullDisk) {

@@ -1,0 +1,70 @@
+#include "TrUtils/files/UserFile.h"
+
+#include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
+
+bool UserFile::Load(std::u16string_view path, std::vector<uint8_t>& bytes) {
+  path_ = path;
+  isKnown_ = ReadWholeFile(path, bytes);
+  platform::FileEntry entry;
+  if (!isKnown_ && platform::FindEntry(path, entry)) Refuse();
+  return isKnown_;
+}
+
+std::optional<std::string> UserFile::LoadText(std::u16string_view path) {
+  std::vector<uint8_t> bytes;
+  return Load(path, bytes) ? std::optional(std::string(bytes.begin(), bytes.end())) : std::nullopt;
+}
+
+void UserFile::Refuse() {
+  isKnown_ = false;
+  LogPrintf("'%s' can't be read", WcsToMb(path_).c_str());
+}
+
+bool UserFile::Take(std::optional<uint32_t> lostLines) {
+  if (!lostLines) {
+    Refuse();
+  } else if (*lostLines != 0) {
+    isKnown_ = false;
+    LogPrintf("'%s' has %u lines that can't be read", WcsToMb(path_).c_str(), *lostLines);
+  }
+  return lostLines.has_value();
+}
+
+bool UserFile::Save(std::u16string_view path, const void* data, size_t size) {
+  UtilFile file;
+  if (!file.OpenWrite(path, UtilFile::kOwnerOnly)) {
+    LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
+    return false;
+  }
+  file.Write(data, size);
+  // A full disk shows before the old file is touched.
+  if (!isKnown_ && file.Flush()) {
+    if (!KeepOld(path)) return false;
+    isKnown_ = true;
+  }
+  return file.Close();
+}
+
+void UserFile::Delete(std::u16string_view path) {
+  if (isKnown_) platform::DeleteFile(path);
+}
+
+// The old file stays in its place too, so that a power cut leaves one there.
+bool UserFile::KeepOld(std::u16string_view path) {
+  platform::FileEntry old;
+  if (!platform::FindEntry(path, old) || old.size == 0) return true;
+  // It may hold anything, even a password.
+  if (const platform::File file(platform::OpenFile(path, "rb")); file) platform::MakePrivate(file.get());
+  // The oldest copies are the most likely to hold what the user has lost, so only the last one is ever replaced.
+  for (char16_t number = u'1'; number <= u'9'; ++number) {
+    const std::u16string kept = std::u16string(path) + u".bad" + number;
+    if (number == u'9') platform::DeleteFile(kept);
+    if (!platform::KeepFileAs(path, kept)) continue;
+    LogPrintf("'%s' wasn't read in full and was kept as '%s'", WcsToMb(path).c_str(), WcsToMb(kept).c_str());
+    return true;
+  }
+  LogPrintf("Saving '%s' failed: what it holds can't be kept", WcsToMb(path).c_str());
+  return false;
+}
