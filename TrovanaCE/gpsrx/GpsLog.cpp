@@ -16,7 +16,7 @@ bool KeepOpen(UtilFile& file, std::u16string_view extension) {
   const std::u16string path = FormatWide(u"%s\\%02d%02d%02d-%02d%02d%02d.%s", folder, now.year % 100, now.month,
                                          now.day, now.hour, now.minute, now.second, extension);
   platform::DeleteFile(path);
-  return file.OpenAppend(path);
+  return file.OpenAppend(path, UtilFile::kOwnerOnly);
 }
 
 }  // namespace

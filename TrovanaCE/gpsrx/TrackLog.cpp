@@ -43,7 +43,7 @@ bool TrackLog::OpenTrackFile() {
   fileName_ = today;
   linesSinceFlush_ = 0;
   MakeDirTree(folder_);
-  return Checked(file_.OpenAppend(FilePath()) &&
+  return Checked(file_.OpenAppend(FilePath(), UtilFile::kOwnerOnly) &&
                  (file_.Size() == 0 ? WriteHeader(file_, fileName_) : EndLastLine(file_)) && file_.Flush());
 }
 

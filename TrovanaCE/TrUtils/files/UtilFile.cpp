@@ -47,7 +47,12 @@ bool UtilFile::Open(std::u16string_view path, const char* mode) {
 
 bool UtilFile::OpenRead(std::u16string_view path) { return Open(path, "rb"); }
 bool UtilFile::OpenUpdate(std::u16string_view path) { return Open(path, "rb+"); }
-bool UtilFile::OpenAppend(std::u16string_view path) { return Open(path, "ab+"); }
+
+bool UtilFile::OpenAppend(std::u16string_view path, Access access) {
+  const bool isOpen = Open(path, "ab+");
+  if (isOpen && access == kOwnerOnly) platform::MakePrivate(file_.get());
+  return isOpen;
+}
 
 bool UtilFile::OpenWrite(std::u16string_view path, Access access) {
   (void)Close();  // A caller that needs the outcome closes the previous file itself.

@@ -26,7 +26,8 @@ public:
   // Writes a whole new file, which Close puts in place.
   bool OpenWrite(std::u16string_view path = {}, Access access = kEverybody);
   bool OpenUpdate(std::u16string_view path = {});  // Changes an existing file in place.
-  bool OpenAppend(std::u16string_view path = {});  // Logs and tracks are written this way.
+  // Logs and tracks are written this way.
+  bool OpenAppend(std::u16string_view path = {}, Access access = kEverybody);
   [[nodiscard]] bool Close();
   // Gives up what was written; the old file stays.
   void Discard();

@@ -99,5 +99,5 @@ bool ReadUtf16File(std::u16string& out, std::u16string_view path) {
 
 bool WriteUtf16File(std::u16string_view text, std::u16string_view path) {
   const std::u16string marked = u'\uFEFF' + std::u16string(text);
-  return WriteWholeFile(path, marked.data(), marked.size() * 2);
+  return WriteWholeFile(path, marked.data(), marked.size() * 2, UtilFile::kOwnerOnly);
 }

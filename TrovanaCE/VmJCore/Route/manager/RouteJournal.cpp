@@ -37,7 +37,7 @@ void RouteJournal::Open(std::u16string_view folder) {
   const std::u16string path = place + MbToWcs(name);
   MakeDirTree(place);
   platform::DeleteFile(path);
-  LogPrintf("brta : %d", file_.OpenAppend(path));
+  LogPrintf("brta : %d", file_.OpenAppend(path, UtilFile::kOwnerOnly));
   LogText(path);
 }
 
