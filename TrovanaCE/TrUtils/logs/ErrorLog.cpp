@@ -39,14 +39,25 @@ void WriteHeader(std::FILE* file) {
 
 }  // namespace
 
+std::string LogLine(std::string_view text) {
+  std::string line(text);
+  for (size_t i = 0; i < line.size(); ++i) {
+    const auto byte = static_cast<uint8_t>(line[i]);
+    const bool isSecondOfLong = byte >= 0x80 && byte < 0xA0 && i > 0 && line[i - 1] == '\xC2';
+    if (byte < ' ' || byte == 0x7F) line[i] = ' ';
+    if (isSecondOfLong) line[i - 1] = line[i] = ' ';
+  }
+  return line;
+}
+
 void LogText(std::string_view text) try {
   std::lock_guard lock(mutex);
   const platform::File file = OpenLog();
   if (!file) return;
   if (!headerWritten) WriteHeader(file.get());
   headerWritten = true;
-  std::fwrite(text.data(), 1, text.size(), file.get());
-  std::fputs("\r\n", file.get());
+  const std::string line = LogLine(text) + "\r\n";
+  std::fwrite(line.data(), 1, line.size(), file.get());
 } catch (...) {
   // Without memory for the path the line is dropped.
 }

@@ -6,6 +6,7 @@
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 
@@ -61,8 +62,7 @@ bool HistoryLogger::Write(std::u16string_view name, std::u16string_view text) {
   const TimeParts now = NowLocal();
   std::u16string line = FormatWide(u"%02d:%02d:%02d ", now.hour, now.minute, now.second);
   if (withNames_ && !name.empty()) line.append(name).append(u" ");
-  line = line.append(text).substr(0, kMaxLine) + u"\r\n";
-  const std::string bytes = WcsToMb(line, kCpSystem);
+  const std::string bytes = LogLine(WcsToMb(line.append(text).substr(0, kMaxLine), kCpSystem)) + "\r\n";
   UtilFile file;
   return file.OpenAppend(HistoryPath()) && file.Write(bytes.data(), bytes.size()) && file.Close();
 }

@@ -102,6 +102,7 @@ TEST(HistoryLogTest, RecordsStepsOfOpenSessions) {
   EXPECT_TRUE(logger.BeginSession(u"Inner"));
   logger.EndSession();
   EXPECT_TRUE(logger.Report(u"Sync", u"Upload", 3, 0));
+  EXPECT_TRUE(logger.Report(u"Sync", u"a\r\nb\x1B[J\u009BЖ", 3, 0));  // named by a server
   EXPECT_FALSE(logger.Report(u"Sync", u"100%s", 4, 3));
   logger.EndSession();
   logger.EndSession();  // one too many
@@ -115,6 +116,7 @@ TEST(HistoryLogTest, RecordsStepsOfOpenSessions) {
             "##:##:## START SESSION: Sync ####-##-##\r\n"
             "##:##:## START SESSION: Inner ####-##-##\r\n"
             "##:##:## Sync Upload # ok\r\n"
+            "##:##:## Sync a  b [J  Ж # ok\r\n"
             "##:##:## Sync ###%s # - failed (net error)\r\n"
             "##:##:## START HISTORY\r\n"
             "##:##:## START SESSION: Map ####-##-##\r\n"
