@@ -47,7 +47,7 @@ void AppReceiver::SetGpsOn(bool on) {
 }
 
 void AppReceiver::SetComPort(int port) {
-  const bool endsSearch = IsGpsScanning() && port != GetComPort() && port != kAnyPort;
+  const bool endsSearch = IsGpsScanning() && port != kAnyPort;
   PlainSettings::SetComPort(port);
   if (!endsSearch) return;
   searchTick_.reset();
