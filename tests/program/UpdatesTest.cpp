@@ -116,8 +116,12 @@ TEST_F(UpdatesTest, ANoPutsTheQuestionOffForADay) {
 }
 
 TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
+  const char *const ofAnEditionGone = "TrMaps/West.trmap.1.0.9.upl", *const ofAnotherCatalog =
+                                                                         "TrMaps/anna.pkg.1.1.0.upl";
+  for (const char* name : {ofAnEditionGone, ofAnotherCatalog}) story.Device().Write(name, "half");
   server.SetFault("items", {Fault::kCut, 40'000});
   Download(u"Newer 1.1");
+  EXPECT_EQ(story.Device().Read(ofAnEditionGone) + story.Device().Read(ofAnotherCatalog), "half");
   EXPECT_EQ(server.Exchanges("items").size(), 4u);
   EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(u"Newer").percent, -1);
   ASSERT_TRUE(CloseScreens(story));

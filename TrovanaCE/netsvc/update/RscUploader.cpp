@@ -19,6 +19,10 @@ bool IsPlainName(std::u16string_view name) {
 
 }  // namespace
 
+std::u16string RscUploader::TemporaryName(const CatalogItem& item) {
+  return item.fileName + FormatWide(u".%d.%d.%d.upl", item.number, item.version, item.subversion);
+}
+
 RscUploader::RscUploader(DownloadListener& listener, SrvProtRequest request, CatalogItem item,
                          std::u16string_view folder)
     : SrvProtRequestSession(kItems, std::move(request)),
@@ -35,8 +39,7 @@ bool RscUploader::CanStart() {
     Fail(FormatWide(u"invalid catalog data (%d,%d,%d)", item_.fileName.size(), item_.number, item_.version), 1);
     return false;
   }
-  temporaryPath_ =
-      folder_ + item_.fileName + FormatWide(u".%d.%d.%d.upl", item_.number, item_.version, item_.subversion);
+  temporaryPath_ = folder_ + TemporaryName(item_);
   if (FileRecord earlier; GetFileRecord(temporaryPath_, earlier)) {
     if (earlier.size == item_.fileSize) {
       Complete();

@@ -21,6 +21,9 @@ public:
   // The download asks for blocks of this size. It resumes only a file that consists of whole blocks.
   static constexpr uint32_t kBlockSize = 32767;
 
+  // The temporary file's name. It tells the edition, so that another one is never taken for the beginning of this one.
+  static std::u16string TemporaryName(const CatalogItem& item);
+
   RscUploader(DownloadListener& listener, SrvProtRequest request, CatalogItem item, std::u16string_view folder);
 
 private:

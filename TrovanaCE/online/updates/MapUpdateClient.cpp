@@ -62,6 +62,27 @@ bool InstallMap(std::u16string_view fileName, std::u16string_view path) {
   return false;
 }
 
+// The name of the file that an unfinished download is going to be, without its edition.
+std::u16string_view FinalName(std::u16string_view temporaryName) {
+  for (int part = 0; part < 4; ++part) temporaryName = PathName(temporaryName);
+  return temporaryName;
+}
+
+// An unfinished download can only go on while the catalog has its edition. A catalog of maps knows nothing of voices, so
+// it speaks for the kinds of files that it has.
+void DeleteOutdatedDownloads(std::span<const CatalogItem> catalog) {
+  for (const std::u16string& folder : {MapsPath(), GetProgramDir()}) {
+    for (const FileRecord& file : ListFiles(folder, u"*.upl")) {
+      const std::u16string_view extension = PathExtension(FinalName(file.name));
+      const bool isItsKind = std::ranges::any_of(
+          catalog, [&](const CatalogItem& item) { return WcsICmp(PathExtension(item.fileName), extension) == 0; });
+      const bool isListed = std::ranges::any_of(
+          catalog, [&](const CatalogItem& item) { return WcsICmp(RscUploader::TemporaryName(item), file.name) == 0; });
+      if (isItsKind && !isListed) platform::DeleteFile(WithSeparator(folder) + file.name);
+    }
+  }
+}
+
 // The list of downloads knows an item by its title, so an item that repeats a title is told apart by its file.
 void MakeTitlesUnique(std::vector<CatalogItem>& items) {
   std::set<std::u16string> titles;
@@ -97,6 +118,8 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   MemoryReader stream(data.data(), data.size());
   std::vector<CatalogItem> catalog;
   if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
+  const auto isRunning = [](const auto& download) { return download.second.session.IsRunning(); };
+  if (std::ranges::none_of(downloads_, isRunning)) DeleteOutdatedDownloads(catalog);
   isAutomaticOffer_ = !wantedIds_.empty();
   MakeTitlesUnique(catalog);
   newItems_ = SelectNewCatalogItems(std::move(catalog), ListMapFiles(), wantedIds_);
