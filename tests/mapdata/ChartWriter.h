@@ -131,6 +131,21 @@ private:
   std::vector<char> bytePool_;
 };
 
+// A sheet in which every object lists the same 4000 parts.
+inline Bytes SheetOfSharedParts(size_t objects) {
+  SheetWriter writer;
+  const uint32_t line = writer.AddGeometry({{0, 0}, {5, 5}, {10, 10}});
+  writer.AddLineOrArea(SheetObjectRecord::kLine, 1652, std::vector(4000, std::pair(line, 0u)));
+  for (size_t i = 1; i < objects; ++i) writer.AddNothing();
+  Bytes sheet = writer.Build();
+  SheetTables tables;
+  std::memcpy(&tables, sheet.data() + sizeof(SheetBlockHeader), sizeof tables);
+  uint8_t* const first = sheet.data() + tables.objects.offset;
+  for (size_t i = 1; i < objects; ++i)
+    std::copy_n(first, sizeof(SheetObjectRecord), first + i * sizeof(SheetObjectRecord));
+  return sheet;
+}
+
 // A source with one member.
 class MemorySource final : public ChartSource {
 public:

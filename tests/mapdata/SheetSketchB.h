@@ -86,6 +86,15 @@ struct SheetSketchB {
     return out;
   }
 
+  // Every object lists the same 4000 parts.
+  static SheetSketchB OfSharedParts(size_t objects, sheetb::Object::Code code) {
+    return {.geometries = {{{0, 0}, {100, 0}, {100, 100}}},
+            .collections = {References(4000, 1 << 8)},
+            .multiparts = {{1 << 8}},
+            .records = {{1652, {}}},
+            .objects = std::vector<sheetb::Object>(objects, {1, 1u << 8 | code})};
+  }
+
   // An object of every code, with attributes of every type.
   static SheetSketchB OfEverything() {
     using enum sheetb::ValueType;

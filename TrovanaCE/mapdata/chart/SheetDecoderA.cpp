@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "mapdata/chart/ListedPoints.h"
+
 namespace {
 
 // Readers load whole words, and check where a record ends when they have its head. So the block has zeroes behind it.
@@ -176,6 +178,7 @@ bool SheetDecoderA::Open(ChartSource& source, const SourceMember& member) {
 
   alphabet_.fill(u'\uFFFD');
   std::memcpy(alphabet_.data(), alphabet.data, std::min<size_t>(alphabet.count, kTextEnd) * sizeof(char16_t));
+  if (ListsTooManyPoints()) return false;
   GroupObjects();
   return true;
 }
@@ -490,6 +493,30 @@ uint32_t SheetDecoderA::ScannedCount() const {
 
 uint32_t SheetDecoderA::ScannedObject(uint32_t i) const {
   return info_.flags & SheetInfo::kOrderedObjects ? Entry(order_, i) : i;
+}
+
+// Views walk the objects in one of two lists, and either may name an object more than once.
+bool SheetDecoderA::ListsTooManyPoints() const {
+  RunningPoints parts;
+  for (uint32_t i = 0; i < parts_.count; ++i) {
+    Geometry geometry;
+    const bool isThere = FindGeometry(SheetPart::Geometry(Entry(parts_, i)), geometry);
+    parts.Add(isThere ? geometry.count : 1);
+  }
+  ListedPoints listed(block_.size());
+  const auto isFine = [&](uint32_t index) {
+    if (index >= objects_.count) return true;
+    const Object object = ObjectAt(index);
+    return object.Kind() == SheetObjectRecord::kPoint ||
+           listed.Add(parts.In(object.place + object.RectUnits(), object.partCount));
+  };
+  for (uint32_t i = 0; i < ScannedCount(); ++i) {
+    if (!isFine(ScannedObject(i))) return true;
+  }
+  for (uint32_t i = 0; i < coarse_.count; ++i) {
+    if (!isFine(Entry(coarse_, i))) return true;
+  }
+  return false;
 }
 
 void SheetDecoderA::GroupObjects() {

@@ -63,6 +63,7 @@ private:
   // Scans follow the sheet's own order of the objects, if it has one.
   uint32_t ScannedCount() const;
   uint32_t ScannedObject(uint32_t i) const;
+  bool ListsTooManyPoints() const;
   void GroupObjects();
   bool SkipToGroup(SheetScan& scan) const;
   Levels LevelsOf(uint32_t object) const;

@@ -4,6 +4,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
+#include "mapdata/chart/ListedPoints.h"
 #include "mapdata/chart/SheetDecoderB.h"
 
 namespace {
@@ -48,7 +49,8 @@ private:
 
 class SheetDecoderB::Parser {
 public:
-  Parser(SheetDecoderB& sheet, std::span<const uint8_t> bytes) : sheet_(sheet), info_(sheet.info_), in_(bytes) {}
+  Parser(SheetDecoderB& sheet, std::span<const uint8_t> bytes)
+      : sheet_(sheet), info_(sheet.info_), in_(bytes), size_(bytes.size()) {}
 
   bool Run() {
     const auto header = in_.Get<sheetb::Header>();
@@ -56,6 +58,7 @@ public:
         !ReadCollections() || !ReadMultiparts() || !ReadRecords() || !ReadObjects()) {
       return false;
     }
+    if (ListsTooManyPoints()) return false;
     if (header.extensions == sheetb::Header::kWithExtensions && !ReadExtensions()) return false;
     if (!sheet_.heights_.empty()) NoteHeights();
     return in_.IsGood();
@@ -278,6 +281,22 @@ private:
     mayHaveHeights_.back() = code != kLineCollection;
   }
 
+  bool ListsTooManyPoints() const {
+    RunningPoints references, parts;
+    for (const uint32_t reference : sheet_.references_) {
+      const uint32_t geometry = reference >> 8;
+      references.Add(geometry < sheet_.geometries_.size() ? sheet_.geometries_[geometry].count + 1 : 1);
+    }
+    const auto pointsOf = [&](const SheetPartRange& part) {
+      return references.In(part.first & ~kHolePart, part.count);
+    };
+    for (const SheetPartRange& part : sheet_.parts_) parts.Add(pointsOf(part));
+    ListedPoints listed(size_);
+    return !std::ranges::all_of(sheet_.objects_, [&](const Object& object) {
+      return listed.Add(object.partCount == 1 ? pointsOf(object.part) : parts.In(object.firstPart, object.partCount));
+    });
+  }
+
   bool ReadExtensions() {
     for (uint32_t left = in_.Get<uint16_t>(); left > 0 && in_.IsGood(); --left) {
       const auto size = in_.Get<uint32_t>();
@@ -331,6 +350,7 @@ private:
   SheetDecoderB& sheet_;
   SheetInfo& info_;
   Reader in_;
+  const size_t size_;
   uint32_t mask_ = 0;
   std::vector<PlanePoint> sharedPoints_;
   std::vector<SheetPartRange> collections_;

@@ -146,3 +146,11 @@ TEST(SheetB, RefusesWhatIsDamagedOrLocked) {
   EXPECT_FALSE(DecodeSheetB(locked));
   EXPECT_TRUE(DecodeSheetB(locked, 0x12345678));
 }
+
+TEST(SheetB, ObjectsShareSomePartsButNotEachAllParts) {
+  using enum sheetb::Object::Code;
+  for (const auto code : {kLineCollection, kAreaCollection, kMultipartArea}) {
+    EXPECT_TRUE(DecodeSheetB(SheetSketchB::OfSharedParts(10, code).Build()));
+    EXPECT_FALSE(DecodeSheetB(SheetSketchB::OfSharedParts(2000, code).Build()));
+  }
+}

@@ -308,3 +308,8 @@ TEST(Sheet, DamageLosesOnlyItsObject) {
     EXPECT_FALSE(DecodeSheet(Bytes(block.begin(), block.begin() + size))) << "cut to " << size;
   }
 }
+
+TEST(Sheet, ObjectsShareSomePartsButNotEachAllParts) {
+  EXPECT_TRUE(DecodeSheet(SheetOfSharedParts(10)));
+  EXPECT_FALSE(DecodeSheet(SheetOfSharedParts(2000)));
+}
