@@ -151,7 +151,7 @@ bool ImageContainer::ReadBitmap(std::string_view entry, jBitmap& bitmap) {
   const WorkSpace* workSpace = GetCoreContext().workSpace;
   ZipArchive* pack = workSpace ? workSpace->GetLangPackArchive() : nullptr;
   std::vector<uint8_t> bytes;
-  if (!pack || entry.empty() || !pack->ReadMember({entry}, bytes)) return false;
+  if (!pack || entry.empty() || !pack->ReadMember({entry}, bytes, ChartSource::kMaxResource)) return false;
   ++readCount_;
   return bitmap.LoadFromMemory(bytes);
 }

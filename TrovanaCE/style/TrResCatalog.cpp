@@ -23,7 +23,7 @@ bool TrResCatalog::Load(std::u16string_view packagePath, std::u16string_view pro
 
 bool TrResCatalog::ReadText(std::u16string_view name, std::u16string& text) {
   std::vector<uint8_t> bytes;
-  if (!package_.ReadMember({WcsToMb(name, kCpCyrillic)}, bytes)) return false;
+  if (!package_.ReadMember({WcsToMb(name, kCpCyrillic)}, bytes, ChartSource::kMaxResource)) return false;
   text = Utf16Text(bytes);
   return true;
 }

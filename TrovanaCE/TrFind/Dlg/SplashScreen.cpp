@@ -57,7 +57,8 @@ SplashLayout DefaultLayout(const SplashSizes& sizes) {
 Bytes ReadEntry(ZipArchive& package, std::u16string_view folder, std::u16string_view file) {
   Bytes bytes;
   for (const char16_t* format : {u"%s\\%s", u"%s/%s"}) {
-    if (package.ReadMember({.name = WcsToMb(FormatWide(format, folder, file))}, bytes)) break;
+    const std::string name = WcsToMb(FormatWide(format, folder, file));
+    if (package.ReadMember({.name = name}, bytes, ChartSource::kMaxResource)) break;
   }
   return bytes;
 }

@@ -1,9 +1,9 @@
 #include "TrUtils/files/ChartSource.h"
 
-bool ChartSource::ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes) {
+bool ChartSource::ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes, uint32_t maxSize) {
   bytes.clear();
   const std::unique_ptr<jStream> stream = OpenStream(member);
-  return stream && stream->ReadBytes(bytes, stream->Size());
+  return stream && stream->Size() <= maxSize && stream->ReadBytes(bytes, stream->Size());
 }
 
 std::unique_ptr<jStream> ChartSource::LoadStream(const SourceMember& member) {

@@ -35,10 +35,14 @@ public:
   // time: opening the next ends the previous one.
   virtual std::unique_ptr<jStream> OpenStream(const SourceMember& member) = 0;
 
+  // A small archive can unpack to gigabytes, so no member is read that is larger than its reader can use. The limits are
+  // far above what a text or picture of the skin, or any table that is held in memory, needs.
+  static constexpr uint32_t kMaxResource = 32 << 20, kMaxTable = 256 << 20;
+
   // Reads the whole member into memory. The stream can seek anywhere and may outlive the source.
   std::unique_ptr<jStream> LoadStream(const SourceMember& member);
   // On failure the bytes are left empty.
-  bool ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes);
+  bool ReadMember(const SourceMember& member, std::vector<uint8_t>& bytes, uint32_t maxSize = kMaxTable);
   // Writes the member at the file's current position. A member that proves damaged may have been written in part.
   bool ExtractMember(const SourceMember& member, UtilFile& file);
 };

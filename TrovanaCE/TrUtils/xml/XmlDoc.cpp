@@ -73,7 +73,7 @@ bool XmlDoc::Load(std::u16string_view name) {
   if (LoadCache(stamp)) return true;
 
   std::vector<uint8_t> bytes;
-  if (!languagePack->ReadMember({entryName}, bytes)) return false;
+  if (!languagePack->ReadMember({entryName}, bytes, ChartSource::kMaxResource)) return false;
   if (!Parse(Utf16Text(bytes), fileName_)) return false;
   tree_.SetStamp(stamp);
   (void)tree_.SaveBinary(CachePath());  // Without the cache the next start only parses again.

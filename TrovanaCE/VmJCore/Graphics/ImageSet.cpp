@@ -69,7 +69,8 @@ ImageSlot ImageSet::Load(std::u16string_view name, int32_t& id) {
 
 bool ImageSet::ReadBitmap(std::string_view folder, std::u16string_view name, jBitmap& bitmap) {
   const std::string member = std::string(folder) + WcsToMb(name, kCpCyrillic);
-  return archive_ && archive_->ReadMember({.name = member}, file_) && bitmap.LoadFromMemory(file_);
+  return archive_ && archive_->ReadMember({.name = member}, file_, ChartSource::kMaxResource) &&
+         bitmap.LoadFromMemory(file_);
 }
 
 void ImageSet::ApplyMask(std::u16string_view name, jBitmap& image) {
