@@ -47,6 +47,16 @@ std::FILE* MakeStream(Descriptor file, const char* mode) {
   return stream;
 }
 
+// What root makes belongs to the owner of the folder. After a start as root the user could otherwise read neither their
+// settings nor their places.
+void GiveToFolderOwner(int file, int folder) {
+  struct stat made, around;
+  if (geteuid() != 0 || fstat(file, &made) != 0 || fstat(folder, &around) != 0 ||
+      made.st_nlink > 1 + S_ISDIR(made.st_mode))
+    return;
+  (void)!fchown(file, around.st_uid, around.st_gid);
+}
+
 // Opens the existing file in any spelling, or creates it when the flags say so.
 Descriptor OpenOrCreate(Root& root, const std::string& name, int flags) {
   if (!(flags & O_EXCL)) {
@@ -55,7 +65,12 @@ Descriptor OpenOrCreate(Root& root, const std::string& name, int flags) {
   }
   Place place;
   if (!root.Locate(name, place)) return Descriptor();
-  if (!place.exists) return flags & O_CREAT ? root.Open(place.FullName(), flags, kEverybodyReads) : Descriptor();
+  if (!place.exists) {
+    if (!(flags & O_CREAT)) return Descriptor();
+    Descriptor made = root.Open(place.FullName(), flags, kEverybodyReads);
+    if (made) GiveToFolderOwner(made.Get(), place.folder.Get());
+    return made;
+  }
   return flags & O_EXCL ? Descriptor() : root.Open(place.FullName(), flags & ~O_CREAT);
 }
 
@@ -122,6 +137,7 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate) {
     if (fstatat(place.folder.Get(), place.name.c_str(), &named, AT_SYMLINK_NOFOLLOW) != 0) continue;
     if (opened.st_ino != named.st_ino || opened.st_dev != named.st_dev) continue;
     if (ftruncate(file.Get(), 0) != 0) return nullptr;
+    GiveToFolderOwner(file.Get(), place.folder.Get());
     // A leftover may be open to everybody. On a memory card, which has no file modes, this fails, and the file is saved
     // all the same.
     if (isPrivate) (void)fchmod(file.Get(), kOwnerOnly);
@@ -166,8 +182,13 @@ bool SyncFile(std::FILE* file) {
 bool MakeFolder(std::u16string_view path) {
   std::string name;
   Place place;
-  return RootName(path, name) && CurrentRoot()->Locate(name, place) && !place.exists &&
-         mkdirat(place.folder.Get(), place.name.c_str(), 0755) == 0;
+  if (!RootName(path, name) || !CurrentRoot()->Locate(name, place) || place.exists ||
+      mkdirat(place.folder.Get(), place.name.c_str(), 0755) != 0) {
+    return false;
+  }
+  const Descriptor made = CurrentRoot()->Open(place.FullName(), O_RDONLY | O_DIRECTORY);
+  if (made) GiveToFolderOwner(made.Get(), place.folder.Get());
+  return true;
 }
 
 std::vector<FileEntry> ListFolder(std::u16string_view path) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -170,6 +171,21 @@ TEST_F(FilesTest, AKeptFileOutlastsItsSuccessor) {
   EXPECT_EQ(OnDisk("a/Routes"), "old");
   ASSERT_TRUE(ReplaceFile(u"\\a\\new", u"\\a\\routes"));
   EXPECT_EQ(OnDisk("a/Routes") + OnDisk("a/kept") + OnDisk("a/Taken"), "newoldtaken");
+}
+
+TEST_F(FilesTest, WhatRootMakesBelongsToTheOwnerOfTheFolder) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uid_t kUser = 12345;
+  ASSERT_EQ(chown((device_.Root() + "/Navi").c_str(), kUser, kUser), 0);
+  EXPECT_TRUE(Write(u"\\Navi\\plain", "x"));
+  EXPECT_TRUE(File(OpenOwnFile(u"\\Navi\\saved", true)));
+  EXPECT_TRUE(MakeFolder(u"\\Navi\\folder"));
+  EXPECT_TRUE(Write(u"\\Navi\\folder\\inner", "x"));
+  for (const char* name : {"plain", "saved", "folder", "folder/inner"}) {
+    struct stat status;
+    ASSERT_EQ(stat((device_.Root() + "/Navi/" + name).c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, kUser) << name;
+  }
 }
 
 TEST_F(FilesTest, ListsEntries) {
