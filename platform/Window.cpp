@@ -5,6 +5,7 @@
 #include <cctype>
 #include <chrono>
 #include <csignal>
+#include <cstdio>
 #include <deque>
 #include <mutex>
 #include <optional>
@@ -12,6 +13,7 @@
 
 #include "platform/DeviceIni.h"
 #include "platform/Display.h"
+#include "platform/Files.h"
 #include "platform/Frame.h"
 #include "platform/Mailbox.h"
 
@@ -208,14 +210,14 @@ Window::~Window() { state_->TakeAway(); }
 bool Window::Create(const std::string& title, Procedure procedure) {
   State& s = *state_;
   if (s.display || !s.mailbox.Open(title)) return false;
-  const bool desktop = HasDisplay();
   const auto onLost = [&s] {
     if (s.display) s.procedure(WM_ENDSESSION, 0, 0);
   };
-  std::unique_ptr<Display> display = desktop ? OpenDesktop(title, onLost) : OpenOffscreen(s.mailbox.Handle());
-  if (!display) {
-    s.mailbox.Close();
-    return false;
+  std::unique_ptr<Display> display = HasDisplay() ? OpenDesktop(title, onLost) : nullptr;
+  const bool desktop = display != nullptr;
+  if (!desktop) {
+    if (HasDisplay()) std::fprintf(stderr, "No display answers. See %s/screen.bmp.\n", DeviceRoot().c_str());
+    display = OpenOffscreen(s.mailbox.Handle());
   }
   s.procedure = std::move(procedure);
   s.signals = std::make_unique<SignalWatch>();

@@ -4,8 +4,8 @@
 // time, and nothing else may be called from other threads than what says so below. Messages arrive in the order in which
 // they were posted; timers fire between them, and a timer that is late fires once.
 //
-// Without a display (neither DISPLAY nor WAYLAND_DISPLAY is set) the window works off-screen: the picture is kept in
-// screen.bmp in the device's root, and input comes as messages from other processes.
+// Without a display (neither DISPLAY nor WAYLAND_DISPLAY is set, or nothing answers there) the window works off-screen:
+// the picture is kept in screen.bmp in the device's root, and input comes as messages from other processes.
 //
 // Every other program of the same user on the same device can find a window by its title and send it messages. What
 // comes from outside is a message like any other, so a procedure must not trust its numbers.
@@ -42,7 +42,8 @@ public:
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  // Covers the device's screen. False when another window has this title already, or when the display refuses.
+  // Covers the device's screen. False when another window has this title already. If that is another user's, nothing
+  // below finds it.
   bool Create(const std::string& title, Procedure procedure);
   // Calls the procedure with WM_DESTROY and takes the window away. Harmless when there is none.
   void Destroy();

@@ -52,7 +52,7 @@ int Run(const Options& options) {
   MainWindow window(hostProgram, sounds);
   if (!window.Create()) {
     if (platform::ActivateWindow(MainWindow::kTitle)) return 0;  // Another instance has started in the meantime.
-    ReportStartupError("The display can't be opened");
+    ReportStartupError("A program of another user has taken this window's name, and has to end first");
     return -1;
   }
   PrepareCore(window.Get(), options);

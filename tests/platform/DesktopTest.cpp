@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "support/TempDevice.h"
@@ -168,7 +169,14 @@ TEST(DesktopWindowTest, OpensShowsAndLeavesNothingBehind) {
     EXPECT_EQ(SDL_WasInit(0), 0u);
   }
   setenv("SDL_VIDEODRIVER", "offscreen", 1);
-  EXPECT_FALSE(Window().Create("TEST", [](uint32_t, intptr_t, intptr_t) {})) << "nobody would see it";
+  {
+    // No display server answers, and SDL would paint where nobody sees it.
+    Window window;
+    ASSERT_TRUE(window.Create("TEST", [](uint32_t, intptr_t, intptr_t) {}));
+    const uint16_t pixel = 0x1234;
+    window.Present(&pixel, 1, {0, 0, 1, 1});
+  }
+  EXPECT_TRUE(std::filesystem::exists(device.Root() + "/screen.bmp"));
   unsetenv("DISPLAY");
   unsetenv("SDL_VIDEODRIVER");
 }
