@@ -160,6 +160,14 @@ bool DeleteFile(std::u16string_view path) {
          unlinkat(place.folder.Get(), place.name.c_str(), 0) == 0;
 }
 
+void DeleteTree(std::u16string_view path) {
+  std::string name;
+  Place place;
+  if (DeleteFile(path) || !RootName(path, name) || !CurrentRoot()->Locate(name, place) || !place.exists) return;
+  for (const FileEntry& entry : ListFolder(path)) DeleteTree(std::u16string(path).append(u"\\").append(entry.name));
+  unlinkat(place.folder.Get(), place.name.c_str(), AT_REMOVEDIR);
+}
+
 bool MoveFile(std::u16string_view from, std::u16string_view to) { return Rename(from, to, RENAME_NOREPLACE); }
 
 bool ReplaceFile(std::u16string_view from, std::u16string_view to) { return Rename(from, to, 0); }

@@ -40,6 +40,8 @@ std::FILE* OpenOwnFile(std::u16string_view path, bool isPrivate);
 uint64_t FileSize(std::FILE* file);
 
 bool DeleteFile(std::u16string_view path);
+// Deletes a file, or a folder with all that it holds. Links in it are deleted, never followed.
+void DeleteTree(std::u16string_view path);
 // Fails when `to` exists.
 [[nodiscard]] bool MoveFile(std::u16string_view from, std::u16string_view to);
 // Takes the place of `to` in one step: whoever opens `to` finds the old file or the new one, whole.

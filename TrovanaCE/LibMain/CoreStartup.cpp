@@ -11,6 +11,7 @@
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/files/IniStore.h"
 #include "TrUtils/files/Paths.h"
+#include "TrUtils/text/Format.h"
 #include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "app/Application.h"
@@ -19,6 +20,7 @@
 #include "core/HostCommandQueue.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/objects/UserLayer.h"
+#include "mapdata/packages/PackageManager.h"
 #include "navi/NaviRoute.h"
 #include "navi/NaviWarnings.h"
 #include "navi/TrAppExchange.h"
@@ -26,6 +28,7 @@
 #include "online/OnlineServices.h"
 #include "screens/SkinStartup.h"
 #include "screens/drive/TripComputer.h"
+#include "skin/TrResources.h"
 
 namespace {
 
@@ -188,6 +191,9 @@ void Core::ShowFirstScreen() {
   if (!core_.quit) {
     view_->GetRouteManager()->MakeRoute();
     view_->Update(kKeptFrame);
+    for (const std::u16string& package : core_.workSpace->GetPackages()->Refused()) {
+      app_.ShowMessage(FillName(Localize(u"@say_package_refused"), package));
+    }
     app_.AskUploadMaps();
     app_.RequestRouteMapUpdates();
   }

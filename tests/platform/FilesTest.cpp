@@ -188,6 +188,17 @@ TEST_F(FilesTest, WhatRootMakesBelongsToTheOwnerOfTheFolder) {
   }
 }
 
+TEST_F(FilesTest, ADeletedTreeTakesNothingAlongThatItOnlyLinksTo) {
+  Put("a/tree/deep/file", "");
+  Put("a/tree/File", "");
+  Put("a/other/kept", "");
+  fs::create_directory_symlink("../other", device_.Root() + "/a/tree/link");
+  DeleteTree(u"\\a\\TREE");
+  DeleteTree(u"\\a\\none");
+  EXPECT_FALSE(Exists("a/tree"));
+  EXPECT_TRUE(Exists("a/other/kept"));
+}
+
 TEST_F(FilesTest, ListsEntries) {
   Put("a/b.txt", "12345");
   Put("a/C.txt", "");

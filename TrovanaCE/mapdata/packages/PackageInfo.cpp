@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr uint32_t kMaxDescription = 64 << 10;
+
 std::u16string_view WithoutLeadingSeparators(std::u16string_view name) {
   return name.substr(std::min(name.find_first_not_of(u"\\/"), name.size()));
 }
@@ -25,36 +27,52 @@ std::u16string MemberPath(std::u16string_view target, const ZipEntry& member) {
 bool ExtractFile(ZipArchive& archive, const ZipEntry& member, const std::u16string& path) {
   MakeDirTree(PathFolder(path));
   UtilFile file;
-  if (!file.OpenWrite(path)) {
-    LogPrintf("Cannot create file %s", WcsToMb(path).c_str());
-    return false;
+  if (member.size <= ChartSource::kMaxResource && file.OpenWrite(path) && archive.ExtractMember({member.name}, file) &&
+      file.Close()) {
+    return true;
   }
-  if (archive.ExtractMember({member.name}, file) && file.Close()) return true;
   LogPrintf("Error writing file %s", WcsToMb(path).c_str());
   return false;
 }
 
-bool ExtractAll(std::u16string_view archivePath, std::u16string_view folder) {
+bool ExtractAll(ZipArchive& archive, const std::u16string& target) {
+  MakeDirTree(target);
+  const std::vector<ZipEntry> members = archive.Entries();  // Extracting may replace the archive's own list.
+  return std::ranges::all_of(members, [&](const ZipEntry& member) {
+    const std::u16string path = MemberPath(target, member);
+    if (!member.name.ends_with('/')) return ExtractFile(archive, member, path);
+    MakeDirTree(path);
+    return true;
+  });
+}
+
+// Files that are there already are replaced.
+bool MoveInto(const std::u16string& from, const std::u16string& to) {
+  MakeDirTree(to);
+  return std::ranges::all_of(platform::ListFolder(from), [&](const platform::FileEntry& entry) {
+    const std::u16string source = from + u'\\' + entry.name, target = to + u'\\' + entry.name;
+    return entry.attributes & platform::kFolder ? MoveInto(source, target) : platform::ReplaceFile(source, target);
+  });
+}
+
+// Nobody looks for voices in a folder that begins with a dot.
+std::u16string UnpackFolder() { return VoicePath(u".unpacked"); }
+
+// A package is unpacked beside the voices and moved when it is complete. So a full disk or a damaged archive neither
+// leaves half a voice nor mixes two.
+bool InstallVoice(std::u16string_view archivePath, std::u16string_view folder) {
   ZipArchive archive;
   if (!archive.Open(archivePath)) return false;
   folder = WithoutLeadingSeparators(folder);
   const std::u16string target = folder.empty() ? VoicePath() : ResolveBelow(VoicePath(), folder);
-  const std::vector<ZipEntry> members = archive.Entries();
   const auto leavesTarget = [&](const ZipEntry& member) { return MemberPath(target, member).empty(); };
-  if (target.empty() || std::ranges::any_of(members, leavesTarget)) {
+  if (target.empty() || std::ranges::any_of(archive.Entries(), leavesTarget)) {
     LogPrintf("The package '%s' names files outside its folder", WcsToMb(archivePath).c_str());
     return false;
   }
-  MakeDirTree(target);
-  for (const ZipEntry& member : members) {
-    const std::u16string path = MemberPath(target, member);
-    if (member.name.ends_with('/')) {
-      MakeDirTree(path);
-    } else if (!ExtractFile(archive, member, path)) {
-      return false;
-    }
-  }
-  return true;
+  const bool isInstalled = ExtractAll(archive, UnpackFolder()) && MoveInto(UnpackFolder(), target);
+  DeleteUnpackedLeftovers();
+  return isInstalled;
 }
 
 }  // namespace
@@ -76,7 +94,7 @@ bool PackageInfo::Load(std::u16string_view archivePath) {
   sourcePath = archivePath;
   ZipArchive archive;
   std::vector<uint8_t> bytes;
-  return archive.Open(archivePath) && archive.ReadMember({"pkg.ini"}, bytes) && Read(Utf16Text(bytes));
+  return archive.Open(archivePath) && archive.ReadMember({"pkg.ini"}, bytes, kMaxDescription) && Read(Utf16Text(bytes));
 }
 
 bool PackageInfo::LoadIni(std::u16string_view iniPath) {
@@ -85,9 +103,11 @@ bool PackageInfo::LoadIni(std::u16string_view iniPath) {
   return ReadWholeFile(iniPath, bytes) && Read(Utf16Text(bytes));
 }
 
+void DeleteUnpackedLeftovers() { platform::DeleteTree(UnpackFolder()); }
+
 bool PackageInfo::Install() {
   if (installed) return false;
-  installed = packageType != kVoicePack || ExtractAll(sourcePath, folder);
+  installed = packageType != kVoicePack || InstallVoice(sourcePath, folder);
   return installed;
 }
 

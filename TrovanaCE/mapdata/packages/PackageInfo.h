@@ -25,11 +25,13 @@ struct PackageInfo {
   bool Load(std::u16string_view archivePath);
   bool LoadIni(std::u16string_view iniPath);
 
-  // True when the package was installed by this call. An archive with a name that would leave its folder is refused before
-  // anything is written.
+  // True when the package was installed by this call. Otherwise nothing is left of it among the voices.
   [[nodiscard]] bool Install();
 
   // An entry of the stored list. The stream tells whether it worked.
   void Write(ByteStream& stream) const;
   void ReadStored(ByteStream& stream);
 };
+
+// A power cut may leave a half-unpacked voice behind. For the start-up, before anything is installed.
+void DeleteUnpackedLeftovers();

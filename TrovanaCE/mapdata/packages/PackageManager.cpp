@@ -18,6 +18,7 @@ void LogUnreadable(std::u16string_view path) {
 
 void PackageManager::Refresh() {
   LoadList();
+  DeleteUnpackedLeftovers();
   ScanArchives(GetProgramDir());
   ScanFolders(WithSeparator(VoicePath()));
   SaveList();
@@ -41,11 +42,15 @@ bool PackageManager::Take(PackageInfo package, Source source) {
 void PackageManager::ScanArchives(std::u16string_view folder) {
   for (const std::u16string& path : FindFilesRecursive(folder, u"*.pkg", FindKind::kFiles, false)) {
     PackageInfo package;
-    if (package.Load(path)) {
-      Take(std::move(package), kDeleteSource);
-    } else {
+    if (!package.Load(path)) {
       LogUnreadable(path);
+      continue;
     }
+    const std::u16string name = package.name;
+    FileRecord left;
+    if (Take(std::move(package), kDeleteSource) || !GetFileRecord(path, left)) continue;
+    LogPrintf("The package '%s' can't be installed", WcsToMb(path).c_str());
+    if (platform::ReplaceFile(path, path + u".bad1")) refused_.push_back(name);
   }
 }
 

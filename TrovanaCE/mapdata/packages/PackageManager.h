@@ -12,8 +12,11 @@ public:
   enum Source { kKeepSource, kDeleteSource };
 
   // For the start-up: loads the list, installs and deletes the archives in the program's folder, registers the unpacked
-  // folders below Voice, and saves the list.
+  // folders below Voice, and saves the list. An archive that can't be installed gets another name, so that it isn't tried
+  // again at every start.
   void Refresh();
+  // The names of those packages, for the user.
+  const std::vector<std::u16string>& Refused() const { return refused_; }
 
   // Installs the package unless it is installed already, lists it and saves the list. False when a higher version is
   // listed, or when the installation fails; only in the latter case does the source stay in spite of kDeleteSource.
@@ -33,5 +36,6 @@ private:
   void SaveList();
 
   std::map<std::u16string, PackageInfo> packages_;
+  std::vector<std::u16string> refused_;
   UserFile file_;
 };

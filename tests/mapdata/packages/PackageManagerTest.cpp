@@ -1,6 +1,10 @@
 #include "mapdata/packages/PackageManager.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <fstream>
 
 #include "support/TempDevice.h"
 #include "support/TestPackage.h"
@@ -13,6 +17,10 @@ protected:
     PackageManager packages;
     packages.Refresh();
     return packages.GetPackagesOfType(PackageInfo::kVoicePack);
+  }
+  std::string Read(const std::string& path) const {
+    std::ifstream file(device.Root() + "/Navi/" + path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
   }
   bool Exists(const std::string& path) const { return std::filesystem::exists(device.Root() + "/Navi/" + path); }
 
@@ -42,7 +50,49 @@ TEST_F(PackageManagerTest, APackageThatLeavesItsFolderWritesNothingAndStays) {
   for (const auto& [folder, member] : cases) {
     WriteVoicePackage(archive, folder, 1, {"good", member});
     EXPECT_TRUE(Start().empty()) << member;
-    EXPECT_TRUE(Exists("new.pkg") && std::filesystem::is_empty(device.Root() + "/Navi/Voice") && !Exists("evil"));
+    EXPECT_TRUE(Exists("new.pkg.bad1") && std::filesystem::is_empty(device.Root() + "/Navi/Voice") && !Exists("evil"));
+  }
+}
+
+// Its files are first unpacked beside the voices.
+TEST_F(PackageManagerTest, ADamagedOrTooLargeVoiceLeavesTheOldOneAndIsTriedOnce) {
+  WriteVoicePackage(archive, u"anna\\", 1, {"left.wav", "right.wav"}, "old");
+  ASSERT_EQ(Start().size(), 1);
+
+  const auto damage = [this] {
+    std::fstream file(archive, std::ios::binary | std::ios::in | std::ios::out);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    file.seekp(static_cast<std::streamoff>(bytes.rfind("new voice")));
+    file.put('N');
+  };
+  for (const bool isFull : {false, true}) {
+    WriteVoicePackage(archive, u"anna\\", 2, {"left.wav", "right.wav"},
+                      "new voice" + std::string(isFull ? 9000 : 0, '.'));
+    if (!isFull) damage();
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full = {isFull ? 5000 : usual.rlim_cur, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    PackageManager packages;
+    packages.Refresh();
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(packages.Refused(), std::vector<std::u16string>{u"Anna Maria"});
+    EXPECT_EQ(packages.GetPackagesOfType(PackageInfo::kVoicePack).at(0).version, 1);
+    EXPECT_EQ(Read("Voice/anna/left.wav") + Read("Voice/anna/right.wav"), "oldold");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(device.Root() + "/Navi/Voice"), {}), 1);
+
+    packages = {};
+    packages.Refresh();
+    EXPECT_TRUE(packages.Refused().empty() && Exists("new.pkg.bad1"));
+  }
+}
+
+TEST_F(PackageManagerTest, ADescriptionThatUnpacksToTooMuchIsNotRead) {
+  for (const auto& [blanks, isRead] : {std::pair(1000, true), std::pair(10'000'000, false)}) {
+    WriteVoicePackage(archive, std::u16string(blanks, u' ') + u"anna", 1, {});
+    EXPECT_EQ(PackageInfo().Load(u"\\Navi\\new.pkg"), isRead);
   }
 }
 
