@@ -7,6 +7,7 @@
 #include "program/Program.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
 
 TEST(GuidanceStory, TheNextManeuverIsSpokenAndShownAsAnArrow) {
   Story story;
@@ -43,6 +44,24 @@ TEST(GuidanceStory, TheNextManeuverIsSpokenAndShownAsAnArrow) {
   const ScreenPicture without = pictureWithArrowsUpTo(4999);
   EXPECT_EQ(pictureWithArrowsUpTo(1), without);
   EXPECT_NE(pictureWithArrowsUpTo(5000), without);
+}
+
+// The widest card of the drive shows it, in towns, between them, and before the finish.
+TEST(GuidanceStory, TheNextStreetHasANameAllTheWay) {
+  constexpr GeoPoint kOtherTown = {46.4344, -13.932};
+  Story story({.screen = {320, 240}});
+  const jRouteManager& manager = *GetCoreContext().view->GetRouteManager();
+  story.Do([=] {
+    GetApp().SetRouteStart({46.503, -14.008});
+    GetApp().SetRouteFinish(kOtherTown);
+  });
+  OpenMenu(story);  // The map behind a menu isn't drawn, which keeps the test quick.
+  const RouteLine line(manager.GetRouteAccess().Records());
+  for (const demo::CarState& car : line.Drive()) {
+    Fix(story, line.ToGeo(car.at), car.speedKmh, car.courseDeg);
+    story.Wait(1000);
+    ASSERT_TRUE(!GetApp().IsRoute() || !manager.GetRouteView().GetNextRoad().empty()) << car.along;
+  }
 }
 
 TEST(GuidanceProcess, TheSearchFindsTheRecordedDriveAndItsFixesBecomeATrack) {
