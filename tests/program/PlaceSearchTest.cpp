@@ -251,7 +251,7 @@ TEST(PlaceSearch, AKindShowsOnTheMapOrIsReportedMissing) {
   LookAt(story, u"@search_where_near");
   TapAll(story, {u"search_poi_cat", u"@FOOD__"});
   EXPECT_FALSE(FindCell(u"ShowAll")->IsEnabled());
-  TapAll(story, {u"@RESTAU", u"ShowAll"});
+  TapAll(story, {u"select", u"ShowAll"});  // the first kind, which is restaurants
   EXPECT_EQ(ScreenName(), u"");
   ASSERT_EQ(Markers().size(), 129u);
   for (const MarkerItem& marker : Markers()) {

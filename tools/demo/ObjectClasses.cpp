@@ -44,8 +44,8 @@ constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},         {
                                    {"SPORTS", "Sports ground", 18707, kOnFoot}};
 // The program gives these codes to the places that users create or import.
 constexpr ObjectClass kOwn[] = {{"MYPLAC", "My place", 18888, kRegion}, {"IMPORT", "Imported place", 18000, kRegion}};
-constexpr ObjectCategory kPlaces[] = {{"FOOD__", "Food and drink", kPlace, '1', kFood},
-                                      {"CAR___", "For the car", kPlace, '1', kCar},
+constexpr ObjectCategory kPlaces[] = {{"CAR___", "For the car", kPlace, '1', kCar},
+                                      {"FOOD__", "Food and drink", kPlace, '1', kFood},
                                       {"TRAVEL", "Travel", kPlace, '1', kTravel},
                                       {"SLEEP_", "Places to stay", kPlace, '1', kSleep},
                                       {"SHOPS_", "Shops and services", kPlace, '1', kShops},
