@@ -23,11 +23,14 @@ std::string TopicStyles(const ObjectTopic& topic, const std::string& defaults) {
                                            {"Marg", margin},
                                            {"SizeTxt", warns ? 7 : 4},
                                            {"Bold", int{warns}}});
+  constexpr uint32_t kCarsClosestScale = 8000, kCarsWidestScale = 30000;  // in a town
   std::string objects;
   for (const ObjectCategory& category : topic.categories) {
     for (const ObjectClass& c : category.classes) {
       const std::string icon = Element("pict", {{"PictName", IconFile(category, c)}});
-      const uint32_t nameScale = c.iconScale / 2;
+      // The names of streets count for more on the map that follows the car, so only great places have names there.
+      const uint32_t nameScale =
+          c.iconScale > kCarsWidestScale ? c.iconScale / 2 : std::min(c.iconScale / 2, kCarsClosestScale);
       objects +=
           Element("obj", {{"CodeObj", c.code}},
                   Element("var", {{"SclMin", 0}, {"SclMax", nameScale}}, Element("s", {}, icon + name)) +
