@@ -72,6 +72,15 @@ bool WriteDeepVoice(const std::u16string& path) {
   return WriteZip(path, members) && WriteText(folder + u"pkg.ini", VoiceDescription("default"));
 }
 
+// Returns a line of the catalogue. The program shows only an item's title, so the title tells the size, too.
+std::string CatalogLine(const std::string& numbers, const std::string& title, const std::string& file) {
+  constexpr uint64_t kMegabyte = 1000000;
+  FileRecord record;
+  GetFileRecord(ServerPath(MbToWcs(file)), record);
+  const std::string size = std::to_string(std::max<uint64_t>(1, (record.size + kMegabyte / 2) / kMegabyte));
+  return numbers + '|' + title + ", " + size + " MB|" + file + '\n';
+}
+
 }  // namespace
 
 bool WriteServerFiles() {
@@ -84,6 +93,6 @@ bool WriteServerFiles() {
   return WriteText(ServerPath(u"1.jams"), RushHour(country.regions[0])) &&
          demo::WriteRegionChart(country, south, 2, ServerPath(u"South.trmap"), kSheetFormatB) &&
          WriteDeepVoice(ServerPath(u"deep.pkg")) && WriteCommunityFiles(country, ServerPath(u"")) &&
-         WriteText(ServerPath(u"catalog.txt"),
-                   "4|2|1|1|" + WcsToMb(south.title) + "|South.trmap\n3|0|1|0|A deep English voice|deep.pkg\n");
+         WriteText(ServerPath(u"catalog.txt"), CatalogLine("4|2|1|1", WcsToMb(south.title), "South.trmap") +
+                                                   CatalogLine("3|0|1|0", "A deep English voice", "deep.pkg"));
 }
