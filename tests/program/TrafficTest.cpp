@@ -264,7 +264,7 @@ TEST_F(TrafficTest, TheJamScreenTellsHowTheLastDownloadWent) {
   const Case cases[] = {{{Fault::kRefuse}, u"No connection to the server", 6},
                         {{Fault::kCode, 7}, u"Check your login and password", 6},
                         {{Fault::kCut, 3}, u"No connection to the server", 6},
-                        {{Fault::kTrickle}, u"Up to date", 1},
+                        {{Fault::kTrickle}, u"Connected", 1},
                         {{Fault::kStall, 2}, u"Loading", 5}};
   for (const Case& c : cases) {
     server.SetFault("jams", c.fault);

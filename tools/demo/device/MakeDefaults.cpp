@@ -15,7 +15,7 @@ constexpr std::string_view kHotKeys = R"(1|HotKeys|65001
 )";
 
 constexpr std::string_view kQuickMenu = R"(1|QM|65001
-"@mi_address" "@ic_home" "address"
+"@mi_address" "@ic_town" "address"
 "@mi_POI" "@ic_cup" "POI"
 "@mi_bookmarks" "@ic_star" "bookmarks"
 "@mi_last10" "@ic_clock" "last10"
