@@ -134,12 +134,10 @@ TEST(AddressSearch, WorksOnALoneChartAndWithoutHouses) {
   EXPECT_TRUE(ScreenShows(street.town));
   story.Press(kKeyEscape);
 
-  // The arrow of a row goes there at once.
+  // One tap changes a country that was chosen by mistake. The arrow of a row goes there at once.
   const Street bare =
       FindStreet(u"Zapadna obala", [](const Street& s) { return s.houses.empty() && s.town == u"Kamengrad"; });
-  TapOn(story, u"SearchRegionPage");
   Pick(story, u"search_country", u"Lirnija");
-  TapOn(story, u"search_region_next");
   Pick(story, u"search_town", bare.town);
   Pick(story, u"search_street", bare.name);
   EXPECT_FALSE(IsEnabled(u"search_building"));
