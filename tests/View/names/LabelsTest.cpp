@@ -141,6 +141,26 @@ TEST(Labels, NeverOverlap) {
   EXPECT_GT(drawn, 5);
 }
 
+TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
+  TestSheet sheet;
+  const auto look = [](uint32_t color) {
+    return std::vector<Value>{Text(u"Street"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
+  };
+  sheet.Line({{20, 80}, {180, 80}}, look(kRed), kLabelClass);
+  sheet.Point({100, 120}, look(kBlue));  // a town has no other place
+  TestMap map(sheet);
+  const auto drawWith = [&map](const MapRect& placeName) {
+    map.placeNames.SetRect({0, 0, kMapWidth, kMapHeight});
+    map.placeNames.MarkRect(placeName);
+    map.Draw();
+    return map.Count(kRed) > 0;
+  };
+  EXPECT_TRUE(drawWith({80, 100, 120, 140}));
+  EXPECT_FALSE(drawWith({70, 60, 80, 80})) << "a name of the last frame gives way, too";
+  EXPECT_TRUE(drawWith({0, 0, 10, 10}));
+  EXPECT_GT(map.Count(kBlue), 0);
+}
+
 // While the map turns and moves a little, no name jumps or gives way to another.
 TEST(Labels, StayWhileTheMapMoves) {
   TestSheet sheet;
