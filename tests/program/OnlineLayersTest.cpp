@@ -190,6 +190,13 @@ TEST_F(OnlineLayers, FriendsShowWhileTheyMay) {
   EXPECT_EQ(Redrawn(), plain);
 }
 
+TEST_F(OnlineLayers, FriendsShowAlsoWhereThereIsNoChart) {
+  story.Do([] { View().SetCamera({.scale = 20000, .centre = {55.8, 37.7}}, false); });
+  const ScreenPicture before = Redrawn();
+  GetUsersList()->AddUser(u"Anna", u"1", u"All")->report = {0, OleNow(), OleNow(), At(kSpot)};
+  EXPECT_TRUE(Surrounds(ChangedSince(before), kSpot));
+}
+
 TEST_F(OnlineLayers, AFrameOfAllLayersAllocatesNothing) {
   MapRecords reports, texts, places;
   for (uint8_t kind = 1; kind <= 7; ++kind) reports.Report(kind, At({kind * 90, 90}), TimeNow() - kind * kind * 400);

@@ -10,11 +10,13 @@
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
+#include "mapdata/chart/ChartSheet.h"
 #include "mapdata/objects/UserLayer.h"
 #include "navi/NaviOnlineLayers.h"
 #include "navi/NaviRoute.h"
 #include "navi/PointActions.h"
 #include "navi/TrNaviView.h"
+#include "navi/follow/TrAutoScale.h"
 #include "navi/picking/ObjInfo.h"
 #include "navi/screen/TrMapScreen.h"
 #include "platform/Messages.h"
@@ -26,6 +28,7 @@
 #include "support/MapRecords.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
+#include "support/StoryWarnings.h"
 
 namespace {
 
@@ -202,6 +205,31 @@ TEST_F(Places, ACategoryThatIsSwitchedOffStaysOff) {
   EXPECT_GT(CountShown(ObjectLayer::kPlaces), 0u);
 }
 
+// The car drives east at sea, towards a sign with one side or two.
+TEST_F(Places, TheSignAheadShowsHoweverTheMapIsTurned) {
+  constexpr GeoPoint kSea = {46.44, -14.11};
+  constexpr double kSpeedKmh = 40;
+  const std::vector<AttributeValue> sides[] = {{{1705, 270}, {1706, 100}},
+                                               {{1705, 90}, {1706, 100}, {1707, 270}, {1708, 100}}};
+  for (const auto& [isCourseUp, side] : {std::pair(true, 0), {true, 1}, {false, 0}, {false, 1}}) {
+    PutObjects(story, ObjectLayer::kOwnSigns, {{u"SPD050", OffsetPoint(kSea, 600, 90), sides[side]}});
+    story.Do([isCourseUp = isCourseUp] {
+      GetApp().SetRotateMap(isCourseUp);
+      GetApp().SetFollowCar(true);
+      View().Follower().SetScaleMode(AutoScale::kNone);
+      View().SetCamera({.scale = 9000}, false);
+    });
+    bool isShown = false;
+    for (double drivenM = 0; drivenM < 560; drivenM += kSpeedKmh / 3.6) {
+      Fix(story, OffsetPoint(kSea, drivenM, 90), kSpeedKmh, 90);
+      story.Wait(1000);
+      isShown |= CountShown(ObjectLayer::kOwnSigns) > 0;
+    }
+    EXPECT_TRUE(isShown) << (isCourseUp ? "course up, " : "north up, ") << side + 1 << " sides";
+    story.Restart();
+  }
+}
+
 TEST_F(Places, SignsFaceTheDriverAndTheWarnedCameraIsFramed) {
   story.Stop();
   story.Device().Write("TrMaps/TraffSign.bkm", "2|TrafficSign|65001\r\n");
@@ -294,6 +322,54 @@ TEST_F(Places, ATapOnAHouseGivesItsAddressAlsoOnATurnedAndTiltedMap) {
     TapOn(story, pitch == 0 ? u"StdButtonBack" : u"SetFinish");
   }
   EXPECT_EQ(Points().GetFinish(), house.point);
+}
+
+TEST_F(Places, ATapOnAStreetNamesThatStreet) {
+  constexpr double kNearM = 1500;
+  constexpr uint32_t kEvery = 25;
+  MapsDocument& maps = *GetCoreContext().maps;
+  const int chart = maps.FindChartAt(kCapital);
+  ASSERT_TRUE(maps.EnsureChartOpen(chart));
+  const auto streets = GetCoreContext().objects->GetStreets(chart);
+  ChartSheet roads;
+  ASSERT_TRUE(roads.Open(*maps.GetDescriptor(chart), ChartText::kRoads));
+  int tapped = 0;
+  for (uint32_t road = 1; road < roads.Info().geometryCount; road += kEvery) {
+    SheetElement line;
+    RoadName name;
+    if (!roads.ReadGeometry(road, line) || !streets->GetRoadName(road, name) || name.name.empty()) continue;
+    const size_t middle = line.points.size() / 2;
+    const PlanePoint a = line.points[middle - 1], b = line.points[middle];
+    const GeoPoint at = roads.Camera().ScreenToGeo({(a.x + b.x) / 2, (a.y + b.y) / 2});
+    if (GeoDistanceM(at, kCapital) > kNearM) continue;
+    Look(at, 5000);
+    story.Tap(OnScreen(at));
+    EXPECT_TRUE(ScreenName() != u"PointInfoDlg" || ScreenShows(name.name)) << WcsToMb(name.name);
+    tapped += ScreenName() == u"PointInfoDlg";
+    CloseScreens(story);
+  }
+  EXPECT_GT(tapped, 10);
+}
+
+// A little outside its chart, where the next one begins or there is only the country's, a place is as near as inside.
+TEST_F(Places, ATapFindsWhatLiesBeyondTheBorderOfAChart) {
+  const MapsDocument& maps = *GetCoreContext().maps;
+  int found = 0;
+  for (int chart = 0; chart < maps.GetChartCount(); ++chart) {
+    const auto places = OpenChartLayer(maps.GetChart(chart)->path, ChartText::kPoi);
+    for (uint32_t cell = 0; places && cell < places->Grid().CellCount(); ++cell) {
+      places->ForEachInCell(cell, [&](ObjectHandle, const ObjectRecord& place) {
+        for (const double bearing : {0, 90, 180, 270}) {
+          const GeoPoint outside = OffsetPoint(MapToGeo(place.at), 50, bearing);
+          if (maps.FindChartAt(outside) == chart) continue;
+          EXPECT_FALSE(ObjInfo().FindPoi(outside, 60).empty());
+          EXPECT_TRUE(ObjInfo().FindNearest(outside));
+          ++found;
+        }
+      });
+    }
+  }
+  EXPECT_GT(found, 0);
 }
 
 TEST_F(Places, ATapOnAPlaceGivesItsNameAndItsMenusWork) {

@@ -3,8 +3,13 @@
 
 #include <random>
 
+#include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/make/RouteMaker.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
+#include "controls/dialogs/TrSkinDialog.h"
+#include "controls/keyboard/Keyboard.h"
+#include "controls/lists/ScrollListElement.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "country/Country.h"
@@ -349,6 +354,36 @@ TEST(Route, TakesItsOptionsAndColoursFromTheSettings) {
   story.Restart();
   EXPECT_NEAR(Manager().GetRouteView().GetDistanceToEnd(), shortestM, 1);
   EXPECT_NE(GetApp().GetRouteColors().inner, color);
+}
+
+// All of the names but one are also keys of the skin's texts.
+TEST(SavedRoutesList, ShowsNamesAsTheyWereTypedAndDeletesTheSelectedOfTwoThatAreEqual) {
+  Story story;
+  double lat = 46.52;
+  for (const char16_t* name : {u"title", u"message", u"@home", u"Work", u"Work"}) {
+    SetRoute(story, {46.5, -14}, {lat += 0.001, -13.97});
+    story.Command(u"routesave");
+    Type(story, name);
+    TapOn(story, u"Button_Done");
+  }
+  const auto finishes = [] {
+    std::vector<GeoPoint> all;  // in the order of the list
+    for (const BookmarkGroup& route : GetApp().GetRoutePoints()->Groups()) {
+      if (route.name != SavedRoutes::kCurrentName) all.push_back(route.finish->position);
+    }
+    return all;
+  };
+  std::vector<GeoPoint> left = finishes();
+  OpenMenu(story, u"menu_route");
+  TapOn(story, u"routelist");
+  for (const char16_t* name : {u"title", u"message", u"@home"}) EXPECT_TRUE(ScreenShows(name)) << WcsToMb(name);
+
+  const auto list = TopScreen()->GetKeyboard()->Find<ScrollListElement>(u"list");
+  const MapRect last = list->GetChildren().back()->GetFullRect();
+  story.Tap({(last.left + last.right) / 2, (last.top + last.bottom) / 2});
+  TapOn(story, u"delete");
+  left.pop_back();
+  EXPECT_EQ(finishes(), left);
 }
 
 TEST(Route, ReportsItsWaypointsWhenTheyChange) {
