@@ -61,8 +61,8 @@ struct Fork {
     if (!branch.allowed && (arriving.twoWay || !branch.twoWay)) return ClassifyBend(arriving, chosen);
     const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
     if (branchLeaves) return kNone;
-    if (x > y) return kKeepSide;
-    return x < kBendIsTurn ? kKeepOtherSide : kTurn;
+    if (x >= y) return kKeepSide;
+    return x < kBendIsTurn ? kKeepOtherSide : ClassifyByAngle(x);
   }
 
   ManeuverType ClassifyWide(bool turnsLeft) const {

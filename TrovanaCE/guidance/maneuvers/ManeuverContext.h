@@ -16,7 +16,6 @@ constexpr double kKeepLimit = 30;   // Below it the driver keeps to a side rathe
 constexpr double kForkSpread = 40;  // Roads that lie closer together form a fork.
 constexpr double kHalfTurn = 45;
 constexpr double kBendIsTurn = 60;  // From here on a bend is a turn even without a branch.
-constexpr double kWideGap = 75;     // Roads that lie farther apart can't be confused.
 constexpr double kTurnLimit = 150;  // From here on a turn is sharp.
 constexpr double kSharpLimit = 174;
 
