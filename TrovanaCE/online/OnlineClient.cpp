@@ -51,12 +51,6 @@ std::u16string IdentityOf(std::u16string_view login) {
   return Cp1251ToWcs(bytes);
 }
 
-ClientIdentity WireIdentity(std::u16string_view identity) {
-  ClientIdentity bytes = {};
-  WcsToCp1251(identity).copy(bytes.data(), bytes.size());
-  return bytes;
-}
-
 std::optional<MapNote> ReadMapNote(ByteSpan bytes) {
   MemoryReader stream(bytes.data(), bytes.size());
   MapNote note;
@@ -102,14 +96,14 @@ void TrOnlineClient::Start(std::u16string_view login) {
   isStarted_ = true;
 
   identity_ = IdentityOf(login);
-  messages_.Start(WireIdentity(identity_));
+  messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   if (!isStarted_ || IdentityOf(login) == identity_) return;
   identity_ = IdentityOf(login);
-  messages_.ChangeIdentity(WireIdentity(identity_));
+  messages_.ChangeIdentity(IdentityOfLogin(login));
   messages_.Withdraw(Code::kItemList);
   contacts.Forget();
   backup.Forget();

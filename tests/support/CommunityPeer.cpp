@@ -4,8 +4,6 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "TrUtils/text/Cp1251.h"
-
 namespace {
 
 constexpr std::string_view kTag = "BB01";
@@ -34,12 +32,6 @@ CommunityPeer::CommunityPeer(navserv::Server& server, std::u16string_view login)
 std::vector<OnlineMessage> CommunityPeer::Send(std::string_view role, const OutgoingMessage& message) {
   const navserv::Bytes encoded[] = {message.Encode()};
   return MessagesOf(answers_.emplace_back(Exchange(server_.Port(role), MakePacket(identity_, encoded))));
-}
-
-ClientIdentity IdentityOfLogin(std::u16string_view login) {
-  ClientIdentity identity = {};
-  WcsToCp1251(login).copy(identity.data(), identity.size());
-  return identity;
 }
 
 std::vector<OnlineMessage> MessagesOf(ByteSpan packet) {

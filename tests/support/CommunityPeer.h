@@ -25,7 +25,6 @@ private:
   std::list<navserv::Bytes> answers_;
 };
 
-ClientIdentity IdentityOfLogin(std::u16string_view login);
 // The returned messages point into the packet.
 std::vector<OnlineMessage> MessagesOf(ByteSpan packet);
 

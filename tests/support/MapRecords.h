@@ -14,11 +14,6 @@ std::vector<uint8_t> Packed(const Values&... values) {
   return stream.Bytes();
 }
 
-inline WirePosition ToWire(GeoPoint point) {
-  constexpr double kUnitsPerDeg = (1 << 25) / 360.0;
-  return {static_cast<int32_t>(point.lat * kUnitsPerDeg), static_cast<int32_t>(point.lon * kUnitsPerDeg)};
-}
-
 // The two arrays of an answer. Every point makes a group of its own.
 struct MapRecords {
   MemoryByteStream groupStream, pointStream;
@@ -27,20 +22,19 @@ struct MapRecords {
   WireRecords Points() const { return pointStream.Bytes(); }
 
   MapRecords& Report(uint8_t kind, GeoPoint point, int64_t unixTime = 0) {
-    groupStream.WriteValue(TrDinPoiLayer::SnapshotGroup{0, kind, 1, 0, 0});
-    pointStream.WriteValue(TrDinPoiLayer::SnapshotPoint{ToWire(point), static_cast<uint32_t>(unixTime)});
+    groupStream.WriteValue(ReportGroup{.kind = kind, .count = 1});
+    pointStream.WriteValue(ReportRecord{WirePosition::Cut(point), static_cast<uint32_t>(unixTime)});
     return *this;
   }
   MapRecords& Text(std::u16string_view text, GeoPoint point, int64_t unixTime = 0, uint32_t group = 0) {
-    groupStream.WriteValue(TextDPoiLayer::Group{0, 0, 1, 0, group});
-    pointStream.WriteValue(ToWire(point));
-    pointStream.WriteValue(static_cast<uint32_t>(unixTime));
+    groupStream.WriteValue(ReportGroup{.count = 1, .number = group});
+    pointStream.WriteValue(ReportRecord{WirePosition::Cut(point), static_cast<uint32_t>(unixTime)});
     pointStream.WriteText(text);
     return *this;
   }
   MapRecords& Place(int32_t id, GeoPoint point) {
-    groupStream.WriteValue(AdvDinPoiLayer::Group{id, 0, 1, 0, 0});
-    pointStream.WriteValue(ToWire(point));
+    groupStream.WriteValue(PlaceGroup{.id = id, .count = 1});
+    pointStream.WriteValue(WirePosition::Cut(point));
     return *this;
   }
 };

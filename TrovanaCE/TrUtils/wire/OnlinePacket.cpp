@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstring>
 
-#include "TrUtils/NumCast.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Cp1251.h"
 
@@ -144,8 +143,8 @@ OutgoingMessage& OutgoingMessage::Real(FieldId id, double value) {
 
 OutgoingMessage& OutgoingMessage::Position(GeoPoint point) {
   if (!point.IsSet()) return *this;
-  Int(FieldId::kLatitude, SaturateCast<int32_t>(point.lat * kWireUnitsPerDegree));
-  return Int(FieldId::kLongitude, SaturateCast<int32_t>(point.lon * kWireUnitsPerDegree));
+  const WirePosition position = WirePosition::Cut(point);
+  return Int(FieldId::kLatitude, position.lat).Int(FieldId::kLongitude, position.lon);
 }
 
 OutgoingMessage& OutgoingMessage::Text(FieldId id, std::u16string_view text) {
@@ -247,13 +246,25 @@ std::vector<ByteSpan> OnlineMessage::Arrays(FieldId id, uint32_t elementSize) co
 
 GeoPoint OnlineMessage::Position() const {
   const auto lat = Int(FieldId::kLatitude), lon = Int(FieldId::kLongitude);
-  return lat && lon ? GeoPoint{*lat / kWireUnitsPerDegree, *lon / kWireUnitsPerDegree} : GeoPoint{};
+  return lat && lon ? WirePosition{*lat, *lon}.ToGeo() : GeoPoint{};
 }
 
 bool IsAcceptingPacket(ByteSpan packet) { return packet.size() >= kShortestHead && HeadOf(packet).error == 0; }
 
 ClientIdentity IdentityOfPacket(ByteSpan packet) {
   return packet.size() >= sizeof(PacketHead) ? HeadOf(packet).identity : ClientIdentity{};
+}
+
+ClientIdentity IdentityOfLogin(std::u16string_view login) {
+  ClientIdentity identity = {};
+  std::string bytes = WcsToCp1251(login);
+  std::erase(bytes, '-');
+  bytes.copy(identity.data(), identity.size());
+  return identity;
+}
+
+std::u16string LoginOf(const ClientIdentity& identity) {
+  return Cp1251ToWcs({identity.begin(), std::ranges::find(identity, '\0')});
 }
 
 bool ParsePacket(ByteSpan packet, const std::function<void(const OnlineMessage&)>& handle) {

@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-#include "TrUtils/MapTypes.h"
+#include "TrUtils/wire/OnlineRecords.h"
 
 enum class MessageCode : uint32_t {
   kPosition = 1,
@@ -109,9 +109,6 @@ constexpr int32_t kAdvertisingFormat = 3;  // Messages about advertised places n
 using ByteSpan = std::span<const uint8_t>;
 using ClientIdentity = std::array<char, 16>;
 
-// Coordinates travel as integers of this size.
-constexpr double kWireUnitsPerDegree = (1 << 25) / 360.0;
-
 // Returns the bytes of a list of wire records.
 template <class Record>
 ByteSpan BytesOf(std::span<const Record> records) {
@@ -194,6 +191,9 @@ std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const 
 bool IsAcceptingPacket(ByteSpan packet);
 // The identity is all zero when the packet is too short to have one.
 ClientIdentity IdentityOfPacket(ByteSpan packet);
+// A packet names its sender by the first bytes of the login, without the login's dashes.
+ClientIdentity IdentityOfLogin(std::u16string_view login);
+std::u16string LoginOf(const ClientIdentity& identity);
 // Hands over the messages in their order, up to the first damaged one. False for a packet that reports an error, has no
 // messages or has a damaged one.
 bool ParsePacket(ByteSpan packet, const std::function<void(const OnlineMessage&)>& handle);

@@ -127,11 +127,11 @@ void Contacts::OnRecord(const Contact& contact, const OnlineMessage& message) {
 }
 
 void Contacts::OnPosition(const OnlineMessage& message) {
+  const WirePosition position{message.Int(kLatitude).value_or(0), message.Int(kLongitude).value_or(0)};
   const PositionReport report{.flags = static_cast<uint32_t>(message.Int(kKind).value_or(0)),
                               .time = message.Real(kTime).value_or(0),
                               .shownTime = message.Real(kSecondTime).value_or(0),
-                              .point = {message.Int(kLatitude).value_or(0) / kWireUnitsPerDegree,
-                                        message.Int(kLongitude).value_or(0) / kWireUnitsPerDegree}};
+                              .point = position.ToGeo()};
   const int32_t id = message.Int(kUser, FieldKind::kInt).value_or(kNoId);
   if (const auto key = message.Text(kUser)) {
     users.UpdatePositionByKey(*key, report);

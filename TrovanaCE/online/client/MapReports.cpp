@@ -12,16 +12,9 @@ using Code = MessageCode;
 namespace {
 
 constexpr int kCategoryCount = 7;
-constexpr uint32_t kReportSize = 24, kReportGroupSize = 12, kReportPointSize = 12;
-constexpr uint32_t kPlaceGroupSize = 16, kPlacePointSize = 8;
+static_assert(sizeof(AdvPoiCode) == 8);
+constexpr uint32_t kReportSize = 24;  // in a list of one kind
 enum PlacePart : int32_t { kInfoPicturePart = 1, kTextPart = 2, kDetailsPart = 4 };
-
-struct AreaRequestEntry {
-  uint32_t unused = 0;
-  int32_t subKey = -1;
-  uint32_t category = 0;
-};
-static_assert(sizeof(AreaRequestEntry) == 12 && sizeof(AdvPoiCode) == 8);
 
 OutgoingMessage RoadReport(Code code, std::u16string_view chartTitle, GeoPoint position, int32_t kind) {
   return OutgoingMessage(code)
@@ -106,13 +99,13 @@ void MapReports::Request(GeoPoint point) {
 }
 
 void MapReports::RequestReports(GeoPoint point) {
-  std::vector<AreaRequestEntry> categories;
+  std::vector<ReportRequest> categories;
   for (int category = 1; category <= kCategoryCount; ++category) {
-    if (IsSubscribed(category)) categories.push_back({.category = static_cast<uint32_t>(category)});
+    if (IsSubscribed(category)) categories.push_back({.kind = category});
   }
   messages_.Send(OutgoingMessage(Code::kDPoiLayer)
                      .Position(point)
-                     .Array(kRecords, sizeof(AreaRequestEntry), BytesOf<AreaRequestEntry>(categories)),
+                     .Array(kRecords, sizeof(ReportRequest), BytesOf<ReportRequest>(categories)),
                  MsgClient::kReplaceSameCode);
 }
 
@@ -127,7 +120,7 @@ void MapReports::RequestPlaces(GeoPoint point) {
 void MapReports::RequestTexts(GeoPoint point) {
   std::vector<uint8_t> knownKeys;
   app_.TextDPoiLayerSet(knownKeys);
-  messages_.Send(OutgoingMessage(Code::kTextDPoi).Position(point).Array(kRecords, sizeof(AreaRequestEntry), knownKeys),
+  messages_.Send(OutgoingMessage(Code::kTextDPoi).Position(point).Array(kRecords, sizeof(ReportRequest), knownKeys),
                  MsgClient::kReplaceSameCode);
 }
 
@@ -172,7 +165,8 @@ void MapReports::OnNotice(const OnlineMessage& message) {
 }
 
 void MapReports::OnSnapshot(const OnlineMessage& message) {
-  app_.DinPoiLayerUpdate(Elements(message, kGroups, kReportGroupSize), Elements(message, kPoints, kReportPointSize));
+  app_.DinPoiLayerUpdate(Elements(message, kGroups, sizeof(ReportGroup)),
+                         Elements(message, kPoints, sizeof(ReportRecord)));
 }
 
 // The blob is an array of one element that holds all records, or of none.
@@ -183,13 +177,14 @@ void MapReports::OnTexts(const OnlineMessage& message) {
   stream.ReadValue(length);
   const bool hasRecords = stream.Get<uint32_t>() != 0;
   if (!stream.Good() || (hasRecords && length > stream.Left())) return;
-  app_.TextDPoiLayerAdd(Elements(message, kGroups, kReportGroupSize),
+  app_.TextDPoiLayerAdd(Elements(message, kGroups, sizeof(ReportGroup)),
                         blob.subspan(stream.Tell(), hasRecords ? length : 0));
 }
 
 void MapReports::OnPlaces(const OnlineMessage& message) {
   if (message.Int(kVariant) == kAdvertisingFormat) {
-    app_.AdvPoiLayerAdd(Elements(message, kGroups, kPlaceGroupSize), Elements(message, kPoints, kPlacePointSize));
+    app_.AdvPoiLayerAdd(Elements(message, kGroups, sizeof(PlaceGroup)),
+                        Elements(message, kPoints, sizeof(WirePosition)));
   }
   app_.RedrawMap(true);
 }

@@ -75,8 +75,7 @@ std::vector<uint8_t> TaxiOrder::EncodeRoute() const {
   MemoryByteStream block;
   block.WriteValue(static_cast<uint8_t>(points_.size()));
   for (const TaxiPoint& point : points_) {
-    block.WriteValue(SaturateCast<int32_t>(point.position.lat * kWireUnitsPerDegree));
-    block.WriteValue(SaturateCast<int32_t>(point.position.lon * kWireUnitsPerDegree));
+    block.WriteValue(WirePosition::Cut(point.position));
     block.WriteText(point.name);
   }
   return std::move(block.Bytes());

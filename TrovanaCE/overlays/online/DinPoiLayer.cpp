@@ -18,11 +18,11 @@ bool TrDinPoiLayer::SetKindRecords(uint32_t kind, std::span<const uint8_t> recor
 bool TrDinPoiLayer::SetSnapshot(std::span<const uint8_t> groups, std::span<const uint8_t> points) {
   MemoryReader groupReader(groups.data(), groups.size()), pointReader(points.data(), points.size());
   std::vector<OnlinePoint> reports;
-  for (SnapshotGroup group; !points.empty() && groupReader.ReadValue(group);) {
-    for (int i = 0; i < group.pointCount; ++i) {
-      SnapshotPoint point;
+  for (ReportGroup group; !points.empty() && groupReader.ReadValue(group);) {
+    for (int i = 0; i < group.count; ++i) {
+      ReportRecord point;
       if (!pointReader.ReadValue(point)) return false;
-      reports.push_back({group.kind, group.group, point.position.ToGeo(), UnixToOle(point.unixTime)});
+      reports.push_back({group.kind, group.number, point.position.ToGeo(), UnixToOle(point.unixTime)});
     }
   }
   ReceiveAll(std::move(reports));

@@ -8,30 +8,19 @@
 
 class TrDinPoiLayer final : public TrDynObjLayer {
 public:
-  // These are the wire formats. The points of a snapshot follow each other in the order of its groups.
+  // The wire format of a list of one kind.
   struct KindRecord {
     double lat;
     double lon;
     double time;
   };
-  struct SnapshotGroup {
-    uint8_t unused;
-    uint8_t kind;
-    uint16_t pointCount;
-    uint32_t reserved;
-    uint32_t group;
-  };
-  struct SnapshotPoint {
-    WirePosition position;
-    uint32_t unixTime;
-  };
-  static_assert(sizeof(KindRecord) == 24 && sizeof(SnapshotGroup) == 12 && sizeof(SnapshotPoint) == 12);
+  static_assert(sizeof(KindRecord) == 24);
 
   explicit TrDinPoiLayer(TrResCatalog* catalog) : TrDynObjLayer(catalog, u"DinPoi") {}
 
   // Replaces or extends what earlier lists of this kind have brought.
   bool SetKindRecords(uint32_t kind, std::span<const uint8_t> records, size_t count, bool replace);
-  // Replaces all reports. Without groups or without points there are none.
+  // Replaces all reports by ReportGroups and their ReportRecords. Without groups or without points there are none.
   bool SetSnapshot(std::span<const uint8_t> groups, std::span<const uint8_t> points);
 
   // The nearest comes first.

@@ -12,6 +12,7 @@
 
 #include "TrUtils/GeoRect.h"
 #include "TrUtils/MapTypes.h"
+#include "TrUtils/wire/OnlineRecords.h"
 
 struct OnlinePoint {
   static constexpr uint32_t kNoGroup = 0xFFFFFFFF;  // The point came in a list of its kind, or from the user.
@@ -33,15 +34,6 @@ struct DinPoiHit {
   double time = 0;
   std::u16string text;
 };
-
-// A position as the services send it, in units of 360 / 2^25 degree.
-struct WirePosition {
-  int32_t lat;
-  int32_t lon;
-
-  GeoPoint ToGeo() const { return {lat * (360.0 / (1 << 25)), lon * (360.0 / (1 << 25))}; }
-};
-static_assert(sizeof(WirePosition) == 8);
 
 class OnlinePoints {
 public:

@@ -15,10 +15,10 @@ bool TextDPoiLayer::SetObjects(std::span<const uint8_t> groups, std::span<const 
   }
   MemoryReader groupReader(groups.data(), groups.size()), reader(records.data(), records.size());
   std::vector<OnlinePoint> texts;
-  for (Group group; groupReader.ReadValue(group);) {
-    for (int i = 0; i < group.recordCount; ++i) {
-      OnlinePoint point = {group.kind, group.group, reader.Get<WirePosition>().ToGeo()};
-      point.time = UnixToOle(reader.Get<uint32_t>());
+  for (ReportGroup group; groupReader.ReadValue(group);) {
+    for (int i = 0; i < group.count; ++i) {
+      const auto record = reader.Get<ReportRecord>();
+      OnlinePoint point = {group.kind, group.number, record.position.ToGeo(), UnixToOle(record.unixTime)};
       if (!reader.ReadText(point.text)) return false;
       texts.push_back(std::move(point));
     }
@@ -50,7 +50,7 @@ void TextDPoiLayer::AppendKnownKeys(std::vector<uint8_t>& entries) const {
   }
   if (groups.empty()) groups.insert(static_cast<int32_t>(OnlinePoint::kNoGroup));
   MemoryByteStream stream;
-  for (const int32_t group : groups) stream.WriteValue(std::array{0, group, 0});
+  for (const int32_t group : groups) stream.WriteValue(ReportRequest{.group = group});
   entries.insert(entries.end(), stream.Bytes().begin(), stream.Bytes().end());
 }
 

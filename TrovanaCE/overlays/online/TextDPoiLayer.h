@@ -12,25 +12,15 @@ public:
   static constexpr uint32_t kUserTexts = 0;  // The kind of what users write.
   static constexpr size_t kShownLength = 30;
 
-  // The wire format of a group. Its records are a WirePosition, a u32 Unix time, and a u32 count with that many UTF-16
-  // units.
-  struct Group {
-    uint8_t unused;
-    uint8_t kind;
-    uint16_t recordCount;
-    uint32_t reserved;
-    uint32_t group;
-  };
-  static_assert(sizeof(Group) == 12);
-
   explicit TextDPoiLayer(TrResCatalog* catalog) : TrDynObjLayer(catalog, u"TextDPoi") {}
 
-  // Replaces all texts. Without groups or without records there are none.
+  // Replaces all texts by ReportGroups and their records: a ReportRecord, and a u32 count with that many UTF-16 units.
+  // Without groups or without records there are none.
   bool SetObjects(std::span<const uint8_t> groups, std::span<const uint8_t> records);
   // Replaces or extends what earlier lists of this kind have brought. The list is a u32 version, 1, and its records have
   // doubles for latitude, longitude and time before the text.
   bool AddObjects(uint32_t kind, std::span<const uint8_t> list, size_t count, bool replace);
-  // Appends a 12-byte entry for each group of users' texts that the layer holds, or a single one for kNoGroup.
+  // Appends a ReportRequest for each group of users' texts that the layer holds, or a single one for kNoGroup.
   void AppendKnownKeys(std::vector<uint8_t>& entries) const;
 
   // Finds the user's own texts too. The nearest comes first.

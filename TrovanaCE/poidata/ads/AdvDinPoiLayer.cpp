@@ -50,11 +50,11 @@ bool AdvDinPoiLayer::SetPois(WireRecords groups, WireRecords points) {
   }
   MemoryReader groupReader(groups.data(), groups.size()), pointReader(points.data(), points.size());
   std::vector<OnlinePoint> listed;
-  for (Group group; groupReader.ReadValue(group);) {
-    for (int i = 0; i < group.pointCount; ++i) {
+  for (PlaceGroup group; groupReader.ReadValue(group);) {
+    for (int i = 0; i < group.count; ++i) {
       WirePosition position;
       if (!pointReader.ReadValue(position)) return false;
-      listed.push_back({static_cast<uint32_t>(group.id), group.group, position.ToGeo()});
+      listed.push_back({static_cast<uint32_t>(group.id), group.number, position.ToGeo()});
     }
   }
   points_.Assign(std::move(listed));

@@ -20,21 +20,11 @@ class TrResCatalog;
 
 class AdvDinPoiLayer final : public TrMapLayer {
 public:
-  // The wire format of a group. Its points are WirePositions, which follow each other in the order of the groups.
-  struct Group {
-    int32_t id;
-    uint16_t unused;
-    uint16_t pointCount;
-    uint32_t reserved;
-    uint32_t group;
-  };
-  static_assert(sizeof(Group) == 16);
-
   // Loads the records of the last list. The catalogue outlives the layer; without one nothing is drawn.
   AdvDinPoiLayer(TrResCatalog* catalog, std::u16string_view cacheFolder);
 
   // ---- From the service
-  // Replaces all points. Without groups or without points there are none.
+  // Replaces all points by PlaceGroups and their WirePositions. Without groups or without points there are none.
   bool SetPois(WireRecords groups, WireRecords points);
   // Replaces or extends what earlier lists have brought for one place. Its points are pairs of doubles.
   bool AddPoints(int32_t id, WireRecords points, size_t count, bool replace);

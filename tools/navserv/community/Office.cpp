@@ -22,15 +22,6 @@ struct KnownPlace {
   bool operator==(const KnownPlace&) const = default;
 };
 
-struct PlaceGroup {
-  int32_t id = 0;
-  uint16_t unused1 = 0;
-  uint16_t count = 1;
-  uint32_t unused2 = 0;
-  int32_t subKey = 0;
-};
-static_assert(sizeof(PlaceGroup) == 16);
-
 void TellPlace(Visit& visit, const Row& row, const fs::path& folder) {
   constexpr int kScaleClasses = 4, kLastMinute = 24 * 60 - 1;
   for (int scaleClass = 0; scaleClass < kScaleClasses; ++scaleClass) {
@@ -50,14 +41,14 @@ void AnswerPlaces(Visit& visit, const OnlineMessage& request, const fs::path& fo
   if (visit.channel != "addp") return;
   const std::vector<Row> rows = ReadTable(folder / "adverts.txt");
   std::vector<PlaceGroup> groups;
-  std::vector<WirePoint> points;
+  std::vector<WirePosition> points;
   for (const Row& row : rows) {
-    groups.push_back({.id = row.Int(0)});
-    points.emplace_back(row.Point(2));
+    groups.push_back({.id = row.Int(0), .count = 1});
+    points.push_back(WirePosition::Nearest(row.Point(2)));
   }
   OutgoingMessage list(MessageCode::kAdvPoiList);
   list.Int(kVariant, kAdvertisingFormat).Array(kGroups, sizeof(PlaceGroup), BytesOf<PlaceGroup>(groups));
-  visit.Answer(list.Array(kPoints, sizeof(WirePoint), BytesOf<WirePoint>(points)));
+  visit.Answer(list.Array(kPoints, sizeof(WirePosition), BytesOf<WirePosition>(points)));
   const auto known = RecordsOf<KnownPlace>(request.Array(kPoints, sizeof(KnownPlace)).value_or(ByteSpan()));
   for (const Row& row : rows) {
     if (std::ranges::count(known, KnownPlace{row.Int(0), row.Int(1)}) == 0) TellPlace(visit, row, folder);

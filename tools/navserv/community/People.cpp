@@ -15,9 +15,8 @@ constexpr int32_t kPlainText = 20;
 
 // Shortens a login to what a packet's header can carry.
 std::u16string IdentityOf(std::u16string_view login) {
-  std::u16string identity(login);
-  std::erase(identity, u'-');
-  return identity.empty() ? u"guest" : identity.substr(0, sizeof(ClientIdentity));
+  const std::u16string identity = LoginOf(IdentityOfLogin(login));
+  return identity.empty() ? u"guest" : identity;
 }
 
 OutgoingMessage RouteOffer(const PlayedFriend& from) {

@@ -12,27 +12,15 @@ using enum FieldId;
 constexpr int64_t kLifeSeconds = 3600;
 constexpr double kAreaRadiusM = 100'000;
 
-// A group describes a run of reports of one kind. The runs follow one another in the order of the groups.
-struct Group {
-  uint8_t unused1 = 0;
-  uint8_t kind = 0;
-  uint16_t count = 0;
-  uint32_t unused2 = 0;
-  uint32_t number = 0;
-};
-static_assert(sizeof(Group) == 12);
-
-struct Wish {
-  uint32_t unused;
-  int32_t subKey;
-  int32_t kind;
-};
-
-void CountIn(std::vector<Group>& groups, int32_t kind) {
+void CountIn(std::vector<ReportGroup>& groups, int32_t kind) {
   const auto kindByte = static_cast<uint8_t>(kind);
   if (groups.empty() || groups.back().kind != kindByte || groups.back().count == UINT16_MAX)
     groups.push_back({.kind = kindByte});
   ++groups.back().count;
+}
+
+ReportRecord RecordOf(GeoPoint point, int64_t time) {
+  return {WirePosition::Nearest(point), static_cast<uint32_t>(time)};
 }
 
 }  // namespace
@@ -60,28 +48,26 @@ std::vector<RoadReports::Report> RoadReports::Around(GeoPoint centre) {
 }
 
 OutgoingMessage RoadReports::Signs(const OnlineMessage& request) {
-  const auto wishes = RecordsOf<Wish>(request.Array(kRecords, sizeof(Wish)).value_or(ByteSpan()));
-  std::vector<Group> groups;
+  const auto wishes = RecordsOf<ReportRequest>(request.Array(kRecords, sizeof(ReportRequest)).value_or(ByteSpan()));
+  std::vector<ReportGroup> groups;
   MemoryByteStream points;
   for (const Report& report : Around(request.Position())) {
-    if (!report.text.empty() || std::ranges::count(wishes, report.kind, &Wish::kind) == 0) continue;
+    if (!report.text.empty() || std::ranges::count(wishes, report.kind, &ReportRequest::kind) == 0) continue;
     CountIn(groups, report.kind);
-    points.WriteValue(WirePoint(report.point));
-    points.WriteValue(static_cast<uint32_t>(report.time));
+    points.WriteValue(RecordOf(report.point, report.time));
   }
   OutgoingMessage answer(MessageCode::kDPoiLayer);
-  answer.Array(kGroups, sizeof(Group), BytesOf<Group>(groups));
-  return answer.Array(kPoints, sizeof(WirePoint) + sizeof(uint32_t), points.Bytes());
+  answer.Array(kGroups, sizeof(ReportGroup), BytesOf<ReportGroup>(groups));
+  return answer.Array(kPoints, sizeof(ReportRecord), points.Bytes());
 }
 
 OutgoingMessage RoadReports::Texts(const OnlineMessage& request) {
-  std::vector<Group> groups;
+  std::vector<ReportGroup> groups;
   MemoryByteStream records;
   for (const Report& report : Around(request.Position())) {
     if (report.text.empty()) continue;
     CountIn(groups, report.kind);
-    records.WriteValue(WirePoint(report.point));
-    records.WriteValue(static_cast<uint32_t>(report.time));
+    records.WriteValue(RecordOf(report.point, report.time));
     records.WriteText(report.text);
   }
   MemoryByteStream blob;  // The blob has the form of an array whose only element is all the records.
@@ -89,7 +75,7 @@ OutgoingMessage RoadReports::Texts(const OnlineMessage& request) {
   blob.WriteValue(uint32_t{1});
   blob.Write(records.Bytes().data(), records.Size());
   return OutgoingMessage(MessageCode::kTextDPoi)
-      .Array(kGroups, sizeof(Group), BytesOf<Group>(groups))
+      .Array(kGroups, sizeof(ReportGroup), BytesOf<ReportGroup>(groups))
       .Blob(kData, blob.Bytes());
 }
 

@@ -33,8 +33,4 @@ void AppendRow(const std::filesystem::path& path, std::initializer_list<std::u16
   std::ofstream(path, std::ios::app) << WcsToMb(line);
 }
 
-WirePoint::WirePoint(GeoPoint point)
-    : lat(RoundCast<int32_t>(point.lat * kWireUnitsPerDegree)),
-      lon(RoundCast<int32_t>(point.lon * kWireUnitsPerDegree)) {}
-
 }  // namespace navserv

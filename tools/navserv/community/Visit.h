@@ -38,12 +38,4 @@ std::vector<Row> ReadTable(const std::filesystem::path& path);
 // Separators and line breaks in the fields become blanks.
 void AppendRow(const std::filesystem::path& path, std::initializer_list<std::u16string> fields);
 
-// A position inside packed records.
-struct WirePoint {
-  explicit WirePoint(GeoPoint point);
-
-  int32_t lat;
-  int32_t lon;
-};
-
 }  // namespace navserv

@@ -3,7 +3,6 @@
 #include <mutex>
 #include <utility>
 
-#include "TrUtils/text/Cp1251.h"
 #include "navserv/Service.h"
 #include "navserv/community/Office.h"
 #include "navserv/community/People.h"
@@ -15,11 +14,6 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr size_t kErrorWordOffset = 8;
-
-std::u16string LoginOf(ByteSpan packet) {
-  const ClientIdentity identity = IdentityOfPacket(packet);
-  return Cp1251ToWcs({identity.begin(), std::ranges::find(identity, '\0')});
-}
 
 Bytes ReadPacket(Connection& client) {
   const uint32_t size = client.ReadWord();
@@ -54,7 +48,7 @@ void Community::Serve(Connection& client, const std::string& channel) {
     std::memcpy(&refusal[kErrorWordOffset], &error, sizeof error);
     return client.Write(refusal);
   }
-  Visit visit{LoginOf(packet), channel};
+  Visit visit{LoginOf(IdentityOfPacket(packet)), channel};
   const std::vector<Bytes> mail = Answer(visit, packet);
   visit.answers.insert(visit.answers.end(), mail.begin(), mail.end());
   try {
@@ -84,7 +78,7 @@ std::vector<Bytes> Community::Answer(Visit& visit, ByteSpan packet) {
 void Community::PostCue(std::u16string_view login) {
   constexpr size_t kHeadSize = 52;
   const std::optional<Bytes> cue = ReadFile(folder_ / "cue.bin");
-  if (!cue || cue->size() < kHeadSize || !people_.IsSameUser(LoginOf(*cue), login)) return;
+  if (!cue || cue->size() < kHeadSize || !people_.IsSameUser(LoginOf(IdentityOfPacket(*cue)), login)) return;
   for (ByteSpan rest = ByteSpan(*cue).subspan(kHeadSize); rest.size() >= sizeof(uint32_t);) {
     const size_t length = std::clamp<size_t>(RecordsOf<uint32_t>(rest.first(sizeof(uint32_t)))[0], 1, rest.size());
     people_.Mailbox(login).emplace_back(rest.begin(), rest.begin() + static_cast<ptrdiff_t>(length));
