@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <ranges>
 #include <system_error>
 
 namespace navserv {
@@ -99,7 +100,9 @@ std::vector<Exchange> Server::Exchanges(std::string_view role) {
   for (;; std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
     std::lock_guard lock(mutex_);
     const bool busy = endpoint.open > stalled_ || (endpoint.listener >= 0 && HasWaitingClient(endpoint.listener, 0));
-    if (!busy || std::chrono::steady_clock::now() > deadline) return endpoint.exchanges;
+    if (busy && std::chrono::steady_clock::now() < deadline) continue;
+    const auto ended = std::views::values(endpoint.exchanges);
+    return {ended.begin(), ended.end()};
   }
 }
 
@@ -132,11 +135,13 @@ void Server::AcceptClients(Endpoint& endpoint) {
     ++endpoint.open;
     Client& client = clients_.emplace_back();
     client.socket = socket;
-    client.thread = std::thread([this, &endpoint, &client, fault] { Serve(endpoint, client, fault); });
+    client.thread = std::thread([this, &endpoint, &client, fault, place = endpoint.accepted++] {
+      Serve(endpoint, client, fault, place);
+    });
   }
 }
 
-void Server::Serve(Endpoint& endpoint, Client& client, Fault fault) {
+void Server::Serve(Endpoint& endpoint, Client& client, Fault fault, int place) {
   Connection connection(client.socket, fault, stalled_);
   try {
     const Bytes tag = connection.Read(endpoint.service.tag.size());
@@ -148,7 +153,7 @@ void Server::Serve(Endpoint& endpoint, Client& client, Fault fault) {
     std::fprintf(stderr, "navserv: %s: %s\n", endpoint.service.role.c_str(), error.what());
   }
   std::lock_guard lock(mutex_);
-  if (recording_) endpoint.exchanges.push_back(std::move(connection.GetExchange()));
+  if (recording_) endpoint.exchanges[place] = std::move(connection.GetExchange());
   --endpoint.open;
   close(client.socket);
   client.socket = -1;

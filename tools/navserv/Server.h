@@ -3,6 +3,7 @@
 #pragma once
 
 #include <list>
+#include <map>
 #include <mutex>
 #include <thread>
 
@@ -27,7 +28,7 @@ public:
 
   // Starts or stops keeping the exchanges.
   void Record(bool on = true) { recording_ = on; }
-  // Returns the exchanges that have ended, oldest first. It waits up to two seconds for those that are still going on.
+  // Returns the exchanges that have ended, in the order in which they began. It waits up to two seconds for those that are still going on.
   std::vector<Exchange> Exchanges(std::string_view role);
 
 private:
@@ -40,7 +41,8 @@ private:
     Fault fault;
     int faultsLeft = 0;
     int open = 0;
-    std::vector<Exchange> exchanges;
+    int accepted = 0;
+    std::map<int, Exchange> exchanges;  // By their place in the order in which the clients came.
   };
   struct Client {
     int socket = -1;  // It is -1 once the client has been served.
@@ -51,7 +53,7 @@ private:
   void Listen(Endpoint& endpoint);
   void StopListening(Endpoint& endpoint);
   void AcceptClients(Endpoint& endpoint);
-  void Serve(Endpoint& endpoint, Client& client, Fault fault);
+  void Serve(Endpoint& endpoint, Client& client, Fault fault, int place);
 
   std::list<Endpoint> endpoints_;
   std::mutex mutex_;  // It guards the clients, and the endpoints' faults, counts and exchanges.
