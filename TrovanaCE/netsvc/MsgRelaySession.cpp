@@ -3,12 +3,14 @@
 namespace {
 
 constexpr ServiceInfo kRelay{.role = "relay", .usualPort = 1984, .tag = "BB01", .logName = "TrMS"};
+// One exchange holds up all channels of the community.
+constexpr uint32_t kPatienceMs = 30'000;
 enum Action { kSendPacket = 2, kReceiveSize, kReceiveRest };
 
 }  // namespace
 
 MsgRelaySession::MsgRelaySession(MsgRelayClient& client, std::vector<uint8_t> packet)
-    : SrvProtSession(kRelay), client_(client), packet_(std::move(packet)) {}
+    : SrvProtSession(kRelay, kPatienceMs), client_(client), packet_(std::move(packet)) {}
 
 void MsgRelaySession::Step(int action) {
   switch (action) {

@@ -36,6 +36,9 @@ public:
   // Closes the link.
   virtual ~SrvProtLink() = default;
 
+  // How long the other side may stay silent. It counts from the next Connect.
+  virtual void SetPatience(uint32_t) {}
+
   // Each answers kNone when it has begun. After any other answer no result follows.
   virtual LinkError Open() = 0;  // makes sure that the device is online
   virtual LinkError Connect(const std::string& host, uint32_t port) = 0;

@@ -26,8 +26,8 @@ ErrorClass AnswerToErrorClass(uint16_t answer) {
   }
 }
 
-SrvProtSession::SrvProtSession(const ServiceInfo& service)
-    : service_(service), logName_(service.logName), activityTick_(platform::TickCount()) {}
+SrvProtSession::SrvProtSession(const ServiceInfo& service, std::optional<uint32_t> patienceMs)
+    : service_(service), patienceMs_(patienceMs), logName_(service.logName), activityTick_(platform::TickCount()) {}
 
 uint32_t SrvProtSession::IdleMs() { return platform::TickCount() - activityTick_; }
 
@@ -41,6 +41,7 @@ void SrvProtSession::Start() {
   activityTick_ = platform::TickCount();
   link_ = manager_->CreateLink(*this);
   if (!link_) return Fail(u"socket creating", 1, ErrorClass::kNet);
+  if (patienceMs_) link_->SetPatience(*patienceMs_);
   if (!addresses_) SetAddresses(ServerAddresses(service_.role, service_.usualPort));
   // Without a server there is no reason to bring the device online, which may dial and cost money.
   if (addresses_->empty()) return Fail(u"No more IP addr", 1, ErrorClass::kNet);

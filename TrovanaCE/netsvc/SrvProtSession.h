@@ -55,7 +55,8 @@ public:
 protected:
   static constexpr int kSendTag = 1;  // the first action of every service
 
-  explicit SrvProtSession(const ServiceInfo& service);
+  // The service may stay silent for so long; without a limit it is the link's.
+  explicit SrvProtSession(const ServiceInfo& service, std::optional<uint32_t> patienceMs = {});
 
   // The last check before anything is opened. Whoever answers false has ended the session.
   virtual bool CanStart() { return true; }
@@ -90,6 +91,7 @@ private:
   void End(bool succeeded);
 
   const ServiceInfo service_;
+  const std::optional<uint32_t> patienceMs_;
   std::string logName_;
   SrvProtProcessManager* manager_ = nullptr;
   std::optional<std::deque<AddressRecord>> addresses_;  // those not tried yet

@@ -52,6 +52,7 @@ bool WouldBlock() { return errno == EAGAIN || errno == EINTR; }
 // The socket, which one worker at a time uses. It is closed when the last worker has let go of it.
 class TcpSocket::Connection {
 public:
+  explicit Connection(uint32_t patienceMs) : patienceMs_(patienceMs) {}
   ~Connection() { Replace(-1); }
 
   bool Connect(const std::string& host, uint32_t port);
@@ -74,6 +75,7 @@ private:
     socket_ = socket;
   }
 
+  const uint32_t patienceMs_;
   std::mutex mutex_;  // It is held while the socket is replaced, and by Stop.
   int socket_ = -1;
   std::atomic<bool> stopped_ = false;
@@ -111,7 +113,7 @@ bool TcpSocket::Connection::WaitReady(short events) {
     pollfd wanted{.fd = socket_, .events = events, .revents = 0};
     const int ready = poll(&wanted, 1, kWaitSliceMs);
     if (ready > 0) return true;
-    if ((ready < 0 && errno != EINTR) || platform::TickCount() - start > kTimeoutMs) break;
+    if ((ready < 0 && errno != EINTR) || platform::TickCount() - start > patienceMs_) break;
   }
   return false;
 }
@@ -162,7 +164,7 @@ LinkError TcpSocket::Open() {
 LinkError TcpSocket::Connect(const std::string& host, uint32_t port) {
   if (connection_) return LinkError::kAlreadyConnected;
   if (port > kMaxPort) return LinkError::kBadArgument;
-  connection_ = std::make_shared<Connection>();
+  connection_ = std::make_shared<Connection>(patienceMs_);
   return Begin(LinkOperation::kConnect, [connection = connection_, host, port](auto&) {
     return connection->Connect(host, port) ? LinkError::kNone : LinkError::kNotConnected;
   });

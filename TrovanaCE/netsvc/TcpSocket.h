@@ -10,7 +10,8 @@ class ConnectionHolder;
 
 class TcpSocket final : public SrvProtLink {
 public:
-  // No single wait lasts longer than this by the device's clock, and a receive starts no further wait after this time.
+  // No single wait lasts longer than this by the device's clock, unless SetPatience has set less, and a receive starts no
+  // further wait after this time.
   static constexpr uint32_t kTimeoutMs = 170'000;
 
   // Open asks the holder to bring the device online. Without a holder the device is taken as it is.
@@ -19,6 +20,7 @@ public:
   TcpSocket(const TcpSocket&) = delete;
   TcpSocket& operator=(const TcpSocket&) = delete;
 
+  void SetPatience(uint32_t ms) override { patienceMs_ = ms; }
   LinkError Open() override;
   LinkError Connect(const std::string& host, uint32_t port) override;
   LinkError Send(std::span<const uint8_t> bytes) override;
@@ -44,4 +46,5 @@ private:
   std::shared_ptr<ConnectionHolder> holder_;
   std::shared_ptr<Connection> connection_;  // It exists from Connect, even a failed one, until Close.
   std::shared_ptr<Operation> pending_;
+  uint32_t patienceMs_ = kTimeoutMs;
 };
