@@ -1,5 +1,7 @@
 #include "online/OnlineClient.h"
 
+#include <utility>
+
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
@@ -24,7 +26,7 @@ const ChannelInfo kChannels[] = {
     {2012, "MESS", {9, 10, 11, 12, 5, 4, 6, 14, 15}, 60'000, 10'000, 180'000},
     {2013, "MONI", {1, 2, 9, 10, 51}, 55'000},
     {2014, "NEWS", {38}, 300'000},
-    {2015, "SOSA", {45}},
+    {2015, "SOSA", {45}, 0, 0, 0, true},
     {2016, "TAXI", {1, 48, 50, 21, 20, 31, 23, 26}, 0, 20'000, 180'000},
 };
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
@@ -313,13 +315,24 @@ void TrOnlineClient::Dispatch(const OnlineMessage& message) {
   }
 }
 
-void TrOnlineClient::OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) {
+// A refused packet isn't sent again, and whoever has sent a message must not wait in vain. Nor must a screen show a change
+// that the service hasn't made, such as a contact who no longer sees the car.
+void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) {
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
-  // A refused packet isn't sent again, and whoever has called for help or for a taxi must not wait in vain.
-  if (!isAccepted && std::ranges::any_of(std::array{Code::kSos, Code::kTaxiOrder, Code::kText}, carried)) {
+  constexpr std::array kTold = {Code::kSos, Code::kTaxiOrder, Code::kText, Code::kContact};
+  if (result == ExchangeResult::kRefused && std::ranges::any_of(kTold, carried)) {
     prompts_.Add({u"@say_server_refused"});
+    if (carried(Code::kContact)) contacts.Fetch();
   }
-  backup.OnTransferDone(sent, isAccepted);
+  if (carried(Code::kSos)) TellAboutHelp(result);
+  if (result != ExchangeResult::kFailed) backup.OnAnswered(sent, result == ExchangeResult::kAccepted);
+}
+
+// A call for help goes out again until it arrives. The user is told the first time that it fails, and then when it is over.
+void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
+  const bool wasLate = std::exchange(isHelpLate_, result == ExchangeResult::kFailed);
+  if (isHelpLate_ && !wasLate) prompts_.Add({u"@say_sos_delayed"});
+  if (wasLate && result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
 }
 
 void TrOnlineClient::OnItemList(const OnlineMessage& message) {

@@ -46,6 +46,7 @@ public:
   // The own position and route are reported only while kChannelOwnPosition and kChannelContacts are both set.
   void SetServiceMask(uint32_t mask);
   void SetServiceBit(int number, bool on);  // The bits count from 1.
+  bool SharesPosition() const;
   // The options word travels with every position report.
   uint32_t GetOptions(uint32_t mask) const { return options_ & mask; }
   void SetOptions(uint32_t mask, uint32_t value) { options_ = (options_ & ~mask) | value; }
@@ -70,7 +71,6 @@ private:
 
   // These make up the periodic step.
   void PeriodicStep() override;
-  bool SharesPosition() const;
   void ReportRoute();
   void ReportPosition();
   void RequestNews(GeoPoint position);
@@ -79,7 +79,8 @@ private:
   void RequestItemsOfObject(std::u16string_view name, double since);
   void RequestItemsOfContacts();
 
-  void OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) override;
+  void OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) override;
+  void TellAboutHelp(ExchangeResult result);
   void OnItemList(const OnlineMessage& message);
   void OnMapNote(const OnlineMessage& message);
   void OnLoginAnswer(const OnlineMessage& message);
@@ -95,6 +96,7 @@ private:
   uint32_t serviceMask_ = 0;
   uint32_t options_ = 0;
   uint32_t steps_ = 0;
+  bool isHelpLate_ = false;
   double lastNewsTime_ = 0;
   RouteReport report_;
   std::vector<EventRecord> sentRoute_;

@@ -242,9 +242,7 @@ TEST_F(Friends, AnotherLoginCountsAtOnceAndHasItsOwnContacts) {
   story.Wait(60'000);
   ASSERT_EQ(server.StalledConnections(), 1);
   story.Do([] { GetApp().SetLogin(u"ann"); });
-  for (int i = 0; i < 2000 && server.StalledConnections() != 0; ++i)
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  ASSERT_EQ(server.StalledConnections(), 0);  // The old user's exchange has been broken off.
+  ASSERT_TRUE(IsBrokenOff());  // the old user's exchange
   story.Wait(20'000);
   EXPECT_FALSE(Contact(u"bob"));
   EXPECT_NE(GetOnlineClient()->contacts.ownId, guestsId);

@@ -34,6 +34,13 @@ struct OnlineStory : testing::Test {
     story.Do([offline] { GetApp().SetReceiveUpdates(!offline); });
   }
 
+  // True when the program has hung up on the connection that stalls. The server needs a moment to notice.
+  bool IsBrokenOff() {
+    for (int i = 0; i < 2000 && server.StalledConnections() != 0; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return server.StalledConnections() == 0;
+  }
+
   Story story{{.started = false}};
   TestServer server;
 };

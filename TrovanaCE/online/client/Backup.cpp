@@ -33,7 +33,7 @@ void Backup::OnItem(const OnlineMessage& message) {
 }
 
 // An item that was asked for answers for itself, unless the service has refused.
-void Backup::OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) {
+void Backup::OnAnswered(std::span<const MessageCode> sent, bool isAccepted) {
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
   if (!carried(Code::kBackupUpload) && (isAccepted || !carried(Code::kBackupItem))) return;
   if (!isAccepted) asked_.clear();

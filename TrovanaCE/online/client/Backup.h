@@ -23,7 +23,7 @@ public:
   void Forget();
 
   void OnItem(const OnlineMessage& message);
-  void OnTransferDone(std::span<const MessageCode> sent, bool isAccepted);
+  void OnAnswered(std::span<const MessageCode> sent, bool isAccepted);
 
 private:
   TrApp& app_;

@@ -12,11 +12,6 @@ constexpr uint32_t kFirstChanceMs = 5000;
 // A channel without a period retries after this time, or a failed call for help would never be sent.
 constexpr uint32_t kRetryMs = 30'000;
 
-std::string RoleOf(std::string name) {
-  for (char& letter : name) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-  return name;
-}
-
 }  // namespace
 
 bool MsgClient::OnlineChannel::HandlesCode(MessageCode code) const {
@@ -46,6 +41,10 @@ void MsgClient::Start(const ClientIdentity& identity) {
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   identity_ = identity;
+  BreakOff();
+}
+
+void MsgClient::BreakOff() {
   if (!inFlight_) return;
   session_.Cancel();
   OnError(ErrorClass::kUnknown);
@@ -55,12 +54,13 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
 
 bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
   if (!isEnabled_) return false;
-  const Queued fresh{message.Code(), message.Encode()};
+  const Queued fresh{message.Code(), message.Encode(), mode};
   const bool isUrgent = !isInStep_ && urgentCodes_.contains(static_cast<uint32_t>(fresh.code));
   bool isCarried = false, isQueued = false;
   for (OnlineChannel& channel : channels_) {
     if (!channel.HandlesCode(fresh.code)) continue;
     isCarried = true;
+    if (mode == kAppend && ServerAddresses(channel.name, channel.port).empty()) continue;
     if (isUrgent) channel.sendNow = true;
     if (isUrgent && channel.fastPeriodMs != 0) channel.fastSince = platform::TickCount();
     std::erase_if(channel.queue, [&](const Queued& old) {
@@ -95,7 +95,18 @@ void MsgClient::Withdraw(MessageCode code) {
 // ---- Exchanging
 
 uint32_t MsgClient::GetPeriod() { return kTickMs; }
-bool MsgClient::IsDueNow() { return std::exchange(isWoken_, false); }
+
+// The manager asks this at each of its passes, also during an exchange. One that goes on is given the time to end, or its
+// messages would arrive twice.
+bool MsgClient::IsDueNow() {
+  SrvProtSession* session = session_.Get();
+  const auto breaksIn = [](const OnlineChannel& channel) { return channel.breaksIn && channel.sendNow; };
+  if (session && session->IdleMs() > kTickMs && std::ranges::any_of(channels_, breaksIn)) {
+    BreakOff();
+    isWoken_ = true;
+  }
+  return std::exchange(isWoken_, false);
+}
 
 // A channel that must send now comes first. Otherwise the most overdue one is chosen, and of equals the last.
 MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
@@ -124,7 +135,7 @@ Job* MsgClient::CreateJob() {
 
 Job* MsgClient::StartExchange(OnlineChannel& channel) {
   inFlight_ = &channel;
-  const std::vector<AddressRecord> addresses = ServerAddresses(RoleOf(channel.name), channel.port);
+  const std::vector<AddressRecord> addresses = ServerAddresses(channel.name, channel.port);
   if (addresses.empty()) {
     OnError(ErrorClass::kNet);  // Without a server there is no reason to bring the device online.
     return nullptr;
@@ -144,19 +155,25 @@ Job* MsgClient::StartExchange(OnlineChannel& channel) {
 
 // A handler may open a screen, in whose loop the next exchanges run. So this one is closed first.
 void MsgClient::OnAnswer(std::span<const uint8_t> packet) {
-  std::vector<Queued>& queue = std::exchange(inFlight_, nullptr)->queue;
-  std::vector<MessageCode> sent;
-  for (const Queued& queued : queue) {
-    if (queued.isInFlight) sent.push_back(queued.code);
-  }
-  std::erase_if(queue, [](const Queued& queued) { return queued.isInFlight; });
+  const std::vector<MessageCode> sent = SentCodes();
+  std::erase_if(std::exchange(inFlight_, nullptr)->queue, [](const Queued& queued) { return queued.isInFlight; });
   ParsePacket(packet, [this](const OnlineMessage& message) { owner_.Dispatch(message); });
-  owner_.OnTransferDone(sent, IsAcceptingPacket(packet));
+  owner_.OnExchanged(sent, IsAcceptingPacket(packet) ? ExchangeResult::kAccepted : ExchangeResult::kRefused);
 }
 
 void MsgClient::OnError(ErrorClass) {
+  const std::vector<MessageCode> sent = SentCodes();
   OnlineChannel& channel = *std::exchange(inFlight_, nullptr);
   for (Queued& queued : channel.queue) queued.isInFlight = false;
   channel.hasFailed = true;
   if (channel.periodMs == 0 && !channel.fastSince) channel.nextDue = platform::TickCount() + kRetryMs;
+  owner_.OnExchanged(sent, ExchangeResult::kFailed);
+}
+
+std::vector<MessageCode> MsgClient::SentCodes() const {
+  std::vector<MessageCode> sent;
+  for (const Queued& queued : inFlight_->queue) {
+    if (queued.isInFlight && queued.mode == kAppend) sent.push_back(queued.code);
+  }
+  return sent;
 }

@@ -17,6 +17,13 @@ struct ChannelInfo {
   uint32_t periodMs = 0;      // 0: the channel waits for an urgent message.
   uint32_t fastPeriodMs = 0;  // It holds for the fast window after an urgent message.
   uint32_t fastWindowMs = 0;
+  bool breaksIn = false;  // What is urgent here ends a stalled exchange of another channel.
+};
+
+enum class ExchangeResult {
+  kAccepted,
+  kRefused,  // The messages aren't sent again.
+  kFailed,   // They stay queued.
 };
 
 class MsgClientOwner {
@@ -24,8 +31,8 @@ public:
   // A channel has been chosen: what is queued now travels with its packet, and never counts as urgent.
   virtual void PeriodicStep() = 0;
   virtual void Dispatch(const OnlineMessage& message) = 0;
-  // The service has answered a packet with messages of these codes, or has refused it. Either way they aren't sent again.
-  virtual void OnTransferDone(std::span<const MessageCode> sent, bool isAccepted) = 0;
+  // Tells the codes of what was sent, but for the polls.
+  virtual void OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) = 0;
 
 protected:
   ~MsgClientOwner() = default;
@@ -34,6 +41,7 @@ protected:
 class MsgClient final : public Task, private MsgRelayClient {
 public:
   static constexpr size_t kMaxMessages = 101;  // This limits both a packet and a channel's queue.
+  // The last two are for polls: a later one takes the place of an earlier one, and nobody waits for them.
   enum Mode { kAppend, kReplaceSameCode, kDropIdentical };
 
   // Both must outlive it. It exchanges nothing before it is started.
@@ -50,7 +58,8 @@ public:
   void SetEnabled(bool on) { isEnabled_ = on; }
   bool IsEnabled() const { return isEnabled_; }
 
-  // False when it is disabled, or every channel that carries the code is full.
+  // False when it is disabled, or every channel that carries the code is full. What isn't a poll also needs a server, since
+  // somebody waits for it.
   bool Send(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message's channels are exchanged at the manager's next pass.
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
@@ -63,6 +72,7 @@ private:
   struct Queued {
     MessageCode code;
     std::vector<uint8_t> bytes;
+    Mode mode;
     bool isInFlight = false;
   };
   struct OnlineChannel : ChannelInfo {
@@ -83,6 +93,8 @@ private:
   void OnAnswer(std::span<const uint8_t> packet) override;
   void OnError(ErrorClass error) override;
 
+  void BreakOff();
+  std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);
   Job* StartExchange(OnlineChannel& channel);
 

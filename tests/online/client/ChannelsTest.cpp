@@ -16,10 +16,12 @@ struct Channels : testing::Test, TempDevice, Online, MsgClientOwner {
     client.Start({});
   }
   void PeriodicStep() override {
-    for (const MessageCode code : periodic) client.Send(OutgoingMessage(code), MsgClient::kReplaceSameCode);
+    for (const MessageCode code : periodic) client.Send(OutgoingMessage(code));
   }
   void Dispatch(const OnlineMessage&) override {}
-  void OnTransferDone(std::span<const MessageCode> sent, bool) override { done.push_back(static_cast<int>(sent[0])); }
+  void OnExchanged(std::span<const MessageCode> sent, ExchangeResult) override {
+    done.push_back(static_cast<int>(sent[0]));
+  }
 
   MsgClient client{*this, manager};
   std::vector<MessageCode> periodic;

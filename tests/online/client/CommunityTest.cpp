@@ -183,7 +183,7 @@ TEST_F(Community, AFailedExchangeRepeatsEachMessageOnceOldestFirst) {
 
 TEST_F(Community, ADayOfflineNeitherFillsTheQueuesNorLosesAMessage) {
   server.Put("tariffs.txt", "1|150|2|30|Town\n");
-  std::filesystem::remove(Root() + "/Navi/servers.ini");
+  manager.SetLinkFactory([](SrvProtSessionEvents&) { return nullptr; });
   ann.client.SetServiceMask(0xFFFF);
   ann.client.isTariffRequestDue = [] { return true; };
   ASSERT_TRUE(ann.client.texts.Send(u"bob", u"morning"));
@@ -198,7 +198,7 @@ TEST_F(Community, ADayOfflineNeitherFillsTheQueuesNorLosesAMessage) {
   EXPECT_TRUE(ann.client.contacts.Request(u"carl", u"Ann", 0));
   EXPECT_TRUE(ann.client.map.Send(u"Town", kAnnsPlace, 4));
 
-  server.TellDevice();
+  manager.SetLinkFactory({});
   RunSeconds(70);
   EXPECT_EQ(bob.shown, (Texts{u"from:ann\nmorning", u"from:ann\nevening"}));
   for (const char* role : kRoles) EXPECT_LT(SentMessages(server, role, u"ann").messages.size(), 15u) << role;

@@ -1,0 +1,105 @@
+// What the user is told of messages that were refused, got lost or can't go at all, and what others learn meanwhile.
+#include "TrUtils/Geo.h"
+#include "navi/NaviOnlineLayers.h"
+#include "navi/TrNaviView.h"
+#include "program/OnlineStory.h"
+
+namespace {
+
+using enum FieldId;
+using Operation = ContactOperation;
+using navserv::Fault;
+
+struct CommunityAnswers : OnlineStory {
+  static UserRecord* Bob() { return GetOnlineClient()->contacts.users.FindByNickname(u"bob"); }
+
+  // The next exchange of the program brings it.
+  void Deliver(const OutgoingMessage& message) {
+    const navserv::Bytes messages[] = {message.Encode()};
+    server.Put("cue.bin", MakePacket({}, messages));
+  }
+  void BecomeBobsFriend() {
+    story.Do([] { GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll); });
+    story.Wait(8000);
+    const int32_t ann = *bob.Poll().at(0).Int(kUser);
+    bob.Send("moni",
+             OutgoingMessage(Operation::kAnswer).Int(kUser, ann).Text(kName, u"Bob").Int(kKind, 3).Int(kVariant, 1));
+    bob.Send("moni", OutgoingMessage(Operation::kAdd).Int(kUser, ann).Int(kKind, 3));
+    Answer(u"has accepted");
+    story.Press(kKeyEnter);
+    CloseScreens(story);
+  }
+  // The service refuses the packet with the change that the row makes.
+  void ChooseInVain(std::u16string_view row) {
+    server.SetFault("moni", {Fault::kCode, 7}, 1);
+    OpenMenu(story, u"monitoring_list");
+    Choose(story, u"Bob");
+    Choose(story, row);
+  }
+  void CallForHelp() {
+    OpenMenu(story, u"sos_cartug");
+    TapOn(story, u"StdButtonNext");
+  }
+
+  CommunityPeer bob{server, u"bob"};
+};
+
+TEST_F(CommunityAnswers, AfterARefusedChangeTheScreenShowsWhatIs) {
+  Start(kChannelContacts);
+  BecomeBobsFriend();
+  const auto seesTheCar = [] { return Bob() && Bob()->myPermissions & kPermitPosition; };
+  ASSERT_TRUE(story.WaitUntil(seesTheCar));
+
+  ChooseInVain(u"@show_my_pos_on_map");
+  CloseScreens(story);
+  EXPECT_FALSE(seesTheCar());
+  Answer(u"has refused");
+  EXPECT_TRUE(story.WaitUntil(seesTheCar, 10'000));
+
+  ChooseInVain(u"@monitoring_del_from_contacts");
+  TapOn(story, u"@g_ok");
+  EXPECT_FALSE(Bob());
+  Answer(u"has refused");
+  EXPECT_TRUE(story.WaitUntil(seesTheCar, 10'000));
+}
+
+TEST_F(CommunityAnswers, ACallForHelpEndsAStalledExchangeWhoseMessageStillArrives) {
+  Start();
+  server.SetFault("mess", {Fault::kStall}, 1);
+  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"Hi"); });
+  story.Wait(5000);
+  ASSERT_EQ(server.StalledConnections(), 1);
+  CallForHelp();
+  story.Wait(4000);
+  ASSERT_TRUE(IsBrokenOff());
+  story.Wait(1000);
+  EXPECT_NE(server.Get("sos.txt"), "");
+  story.Wait(130'000);
+  EXPECT_FALSE(bob.Poll().empty());
+}
+
+TEST_F(CommunityAnswers, ACallForHelpThatIsLateIsToldAndSoIsItsArrival) {
+  server.SetFault("sosa", {Fault::kRefuse});
+  Start();
+  CallForHelp();
+  Answer(u"hasn't got through");
+  story.Wait(100'000);  // Further attempts don't bother the driver.
+  EXPECT_FALSE(TopScreen());
+  server.SetFault("sosa", {});
+  EXPECT_TRUE(WaitFor(u"has got through"));
+}
+
+TEST_F(CommunityAnswers, WithoutAServerNothingIsCalledOnItsWay) {
+  Start();
+  std::filesystem::remove(platform::HostPath(u"\\Navi\\servers.ini"));
+  CallForHelp();
+  Answer(u"@say_server_connection_off");
+  OpenMenu(story, u"menu_friends");
+  TapOn(story, u"monitoring_add");
+  Enter(u"@user_login", u"bob");
+  Enter(u"@my_name", u"Ann");
+  TapOn(story, u"StdButtonNext");
+  EXPECT_TRUE(ScreenShows(u"@say_server_connection_off"));
+}
+
+}  // namespace
