@@ -121,7 +121,7 @@ void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
 
 bool TrOnlineClient::SaveFiles() {
   if (!isStarted_) return true;
-  bool saved = texts.history.Save(ProgramPath(kHistoryFile));
+  bool saved = texts.history.SaveNew();
   saved &= SaveLogins(contacts.users, ProgramPath(kLoginsFile));
   saved &= profile_.Save(ProgramPath(kProfileFile));
   saved &= contacts.zones.Save(ProgramPath(kZonesFile));
@@ -318,6 +318,7 @@ void TrOnlineClient::Dispatch(const OnlineMessage& message) {
 // A refused packet isn't sent again, and whoever has sent a message must not wait in vain. Nor must a screen show a change
 // that the service hasn't made, such as a contact who no longer sees the car.
 void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) {
+  (void)texts.history.SaveNew();  // once for all that an answer has brought
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
   constexpr std::array kTold = {Code::kSos, Code::kTaxiOrder, Code::kText, Code::kContact};
   if (result == ExchangeResult::kRefused && std::ranges::any_of(kTold, carried)) {

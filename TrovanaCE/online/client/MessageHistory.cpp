@@ -31,12 +31,6 @@ void WriteEntry(ByteStream& stream, const std::optional<HistoryRecord>& entry) {
 
 }  // namespace
 
-void MessageHistory::Add(HistoryRecord record) {
-  entries_.emplace_back(std::move(record));
-  // A failure is logged, and the next message or the program's end tries again.
-  if (!path_.empty()) (void)Save(path_);
-}
-
 std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16string_view> user) const {
   std::vector<const HistoryRecord*> records;
   for (const auto& entry : entries_) {
@@ -47,11 +41,44 @@ std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16s
 
 bool MessageHistory::Load(std::u16string_view path) {
   path_ = path;
-  return LoadVersionedFile(path, kMagicAndVersion, file_,
-                           [&](ByteStream& stream) { entries_ = ReadCounted<decltype(entries_)>(stream, ReadEntry); });
+  savedSize_ = 0;
+  return LoadVersionedFile(path, kMagicAndVersion, file_, [&](ByteStream& stream) {
+    entries_ = ReadCounted<decltype(entries_)>(stream, ReadEntry);
+    savedCount_ = entries_.size();
+    if (stream.Good()) savedSize_ = stream.Tell();
+  });
+}
+
+bool MessageHistory::SaveNew() {
+  const bool isSaved = savedSize_ != 0 && savedCount_ == entries_.size();
+  return isSaved || path_.empty() || Append() || Save(path_);
+}
+
+// The count is written last, when the new records are on the disk. So a power cut can lose only those.
+bool MessageHistory::Append() {
+  MemoryByteStream added;
+  for (size_t i = savedCount_; i < entries_.size(); ++i) WriteEntry(added, entries_[i]);
+  const auto count = static_cast<uint32_t>(entries_.size());
+  UtilFile file;
+  if (savedSize_ == 0 || !file.OpenUpdate(path_) || file.Size() < savedSize_) return false;
+  const bool isWritten = file.Seek(savedSize_) && file.Write(added.Bytes().data(), added.Size()) &&
+                         platform::SyncFile(file.Stream()) && file.Seek(sizeof kMagicAndVersion) &&
+                         file.Write(&count, sizeof count) && platform::SyncFile(file.Stream());
+  if (!file.Close() || !isWritten) return false;
+  savedCount_ = entries_.size();
+  savedSize_ += added.Size();
+  return true;
 }
 
 bool MessageHistory::Save(std::u16string_view path) {
-  return SaveVersionedFile(path, kMagicAndVersion, file_,
-                           [&](ByteStream& stream) { WriteCounted(stream, entries_, WriteEntry); });
+  uint32_t size = 0;
+  const bool isSaved = SaveVersionedFile(path, kMagicAndVersion, file_, [&](ByteStream& stream) {
+    WriteCounted(stream, entries_, WriteEntry);
+    size = stream.Tell();
+  });
+  if (isSaved && path == path_) {
+    savedCount_ = entries_.size();
+    savedSize_ = size;
+  }
+  return isSaved;
 }

@@ -21,8 +21,10 @@ struct HistoryRecord {
 
 class MessageHistory {
 public:
-  // Saves at once to the file that Load was given, because a device may lose its power at any moment.
-  void Add(HistoryRecord record);
+  void Add(HistoryRecord record) { entries_.emplace_back(std::move(record)); }
+  // Appends what was added since the last time to the file that Load was given. A history may be long, so what is old isn't
+  // written again. Call it soon after Add, because a device may lose its power at any moment.
+  [[nodiscard]] bool SaveNew();
   // Returns the records of this user, ignoring letter case, or all of them. They keep their addresses until the next
   // Load.
   std::vector<const HistoryRecord*> Select(std::optional<std::u16string_view> user = {}) const;
@@ -33,7 +35,11 @@ public:
   [[nodiscard]] bool Save(std::u16string_view path);
 
 private:
+  bool Append();
+
   std::deque<std::optional<HistoryRecord>> entries_;  // Files may hold empty slots, which are written back.
   std::u16string path_;
   UserFile file_;
+  size_t savedCount_ = 0;
+  uint32_t savedSize_ = 0;  // It is 0 while the file has to be written anew.
 };

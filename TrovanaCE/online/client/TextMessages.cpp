@@ -30,6 +30,7 @@ bool TextMessages::Send(std::u16string_view recipient, std::u16string_view text,
   message.Text8(kLogin, recipient).TextOrAbsent(kText, text).Int(kKind, kind).Position(position);
   if (!messages_.SendSoon(message)) return false;
   history.Add({OleNow(), Code::kText, std::u16string(recipient), std::u16string(text), true});
+  (void)history.SaveNew();  // A failure is logged, and the next message or the program's end tries again.
   return true;
 }
 
@@ -42,6 +43,7 @@ bool TextMessages::SendToUsers(std::span<const int32_t> ids, std::u16string_view
     const UserRecord* user = users_.FindById(id);
     if (user) history.Add({OleNow(), Code::kText, user->nickname, std::u16string(text), true});
   }
+  (void)history.SaveNew();
   return true;
 }
 

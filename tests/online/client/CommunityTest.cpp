@@ -2,6 +2,7 @@
 #include "Driver.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
 #include "netsvc/Online.h"
 #include "support/CommunityPeer.h"
 #include "support/TempDevice.h"
@@ -133,7 +134,7 @@ TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   EXPECT_EQ(ann.shown, Texts{u"from:Боб\nЕду, №5…"});
   EXPECT_EQ(bob.client.texts.history.Select(u"ann").size(), 2u);  // The reply is kept under the login, not the name.
 
-  ASSERT_TRUE(ann.client.SaveFiles());
+  ASSERT_TRUE(ann.client.texts.history.Save(ProgramPath(u"messhistory.txt")));  // Both users have the same device here.
   Driver restarted(manager, u"ann");
   const auto records = restarted.client.texts.history.Select(u"BOB");
   ASSERT_EQ(records.size(), 2u);

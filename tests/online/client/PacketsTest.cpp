@@ -184,6 +184,37 @@ TEST_F(Packets, TheHistoryKeepsItsSlotsAndWhatPrecedesDamage) {
   EXPECT_EQ(history.Select().size(), 1u);
 }
 
+TEST_F(Packets, NewMessagesAreAppendedToTheHistory) {
+  const std::u16string path = ProgramPath(u"messhistory.txt");
+  MessageHistory history;
+  EXPECT_FALSE(history.Load(path));
+  const auto save = [&](std::u16string_view text) {
+    history.Add({40179.5, Code::kText, u"A", std::u16string(text), true});
+    EXPECT_TRUE(history.SaveNew());
+    Bytes saved;
+    EXPECT_TRUE(ReadWholeFile(path, saved));
+    return saved;
+  };
+  const Bytes first = save(u"1");
+  Bytes marked = first;
+  marked.back() = 1;  // The old text now has another letter, which only a rewrite would replace.
+  EXPECT_TRUE(WriteWholeFile(path, marked.data(), marked.size()));
+  const Bytes second = save(u"2");
+  EXPECT_TRUE(std::equal(marked.begin() + 12, marked.end(), second.begin() + 12));
+
+  // A power cut before the new count was written leaves bytes behind the last message, and the next one takes their place.
+  Bytes cut = second;
+  cut[8] = 1;
+  EXPECT_TRUE(WriteWholeFile(path, cut.data(), cut.size()));
+  EXPECT_TRUE(history.Load(path));
+  EXPECT_EQ(history.Select().size(), 1u);
+  save(u"3");
+  MessageHistory restarted;
+  EXPECT_TRUE(restarted.Load(path));
+  ASSERT_EQ(restarted.Select().size(), 2u);
+  EXPECT_EQ(restarted.Select()[1]->text, u"3");
+}
+
 TEST_F(Packets, TheProfileIsWrittenAsItWasRead) {
   const std::u16string path = ProgramPath(u"profile.dat");
   const Bytes file =
