@@ -102,4 +102,33 @@ TEST_F(CommunityAnswers, WithoutAServerNothingIsCalledOnItsWay) {
   EXPECT_TRUE(ScreenShows(u"@say_server_connection_off"));
 }
 
+TEST_F(CommunityAnswers, AReplyGoesToTheSender) {
+  Start();
+  Deliver(OutgoingMessage(MessageCode::kText)
+              .Text(kLogin, u"bob")
+              .Text(kText, u"hello there")
+              .Word(kUser, FieldKind::kServerInt, 4711));  // He is no contact, and the service sends his id along.
+  Answer(u"hello there", u"@g_reply");
+  Enter(u"@message", u"Hi");
+  TapOn(story, u"StdButtonNext");
+  story.Wait(8000);
+  const SentMessages sent(server, "mess", u"");
+  const std::vector<OnlineMessage> texts = sent.WithCode(MessageCode::kText);
+  ASSERT_EQ(texts.size(), 1u);
+  EXPECT_EQ(texts[0].Text(kLogin), u"bob");
+}
+
+TEST_F(CommunityAnswers, BackDeclinesARouteAndOpensNothing) {
+  Start();
+  EventRecord harbour[] = {{{46.51, -14}}};
+  harbour[0].SetName(u"Harbour");
+  Deliver(OutgoingMessage(MessageCode::kRouteOffer)
+              .Text(kLogin, u"bob")
+              .Array(kRecords, sizeof(EventRecord), BytesOf<EventRecord>(harbour)));
+  ASSERT_TRUE(WaitFor(u"Harbour"));
+  story.Press(kKeyEscape);
+  story.Wait(2000);
+  EXPECT_EQ(ScreenName(), u"");
+}
+
 }  // namespace

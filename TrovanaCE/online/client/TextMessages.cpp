@@ -47,28 +47,23 @@ bool TextMessages::SendToUsers(std::span<const int32_t> ids, std::u16string_view
   return true;
 }
 
+// The prompt names a contact as the user does, but the reply goes to the login: two contacts may have one name, and a
+// conversation lists the messages by their login.
 void TextMessages::OnText(const OnlineMessage& message) {
   constexpr int32_t kNoId = UserRecord::kNoId;
-  const std::u16string sender = message.Text(kLogin).value_or(u""), text = message.Text(kText).value_or(u"");
+  std::u16string sender = message.Text(kLogin).value_or(u"");
+  const std::u16string text = message.Text(kText).value_or(u"");
   const int32_t id = message.Int(kUser, FieldKind::kServerInt).value_or(kNoId);
   history.Add({OleNow(), Code::kText, sender, text, false});
   const UserRecord* user = id != kNoId ? users_.FindById(id) : users_.FindByNickname(sender);
   const std::u16string name = user ? user->GetDisplayName() : id != kNoId ? FormatWide(u"%d", id) : sender;
-  const bool hasLogin = user && !user->nickname.empty();
-  ShowText(hasLogin ? user->nickname : name, text, message.Int(kKind).value_or(kPlainText));
-}
-
-// The prompt names a contact as the user does, but the reply goes to the login: two contacts may have one name, and a
-// conversation lists the messages by their login.
-void TextMessages::ShowText(const std::u16string& sender, std::u16string_view text, int32_t kind) {
-  const UserRecord* user = sender.empty() ? nullptr : users_.FindByNickname(sender);
-  const std::u16string name = user ? user->GetDisplayName() : sender;
-  const auto onAnswer = [this, sender](MessageAnswer answer) {
+  if (user && !user->nickname.empty()) sender = user->nickname;
+  const auto onAnswer = [this, recipient = sender.empty() ? name : sender](MessageAnswer answer) {
     if (answer != MessageAnswer::kNo) return app_.RedrawMap(true);
-    app_.SendMessage(nullptr, sender, false, nullptr);
+    app_.SendMessage(nullptr, recipient, false, nullptr);
   };
-  prompts_.Add(
-      {FromLine(name).append(text), Localize(u"@g_ok", u"OK"), Localize(u"@g_reply", u"Reply"), kind, onAnswer});
+  prompts_.Add({FromLine(name).append(text), Localize(u"@g_ok", u"OK"), Localize(u"@g_reply", u"Reply"),
+                message.Int(kKind).value_or(kPlainText), onAnswer});
 }
 
 // ---- Route offers
@@ -99,7 +94,6 @@ void TextMessages::ShowRouteOffer(const std::u16string& sender, std::span<const 
 
 void TextMessages::OnRouteOfferAnswered(MessageAnswer answer, const std::u16string& sender,
                                         std::span<const GeoPoint> points) {
-  if (answer == MessageAnswer::kCancel) app_.SendMessage(nullptr, sender, false, nullptr);
   if (answer == MessageAnswer::kYes) app_.SetRouteFromPoints(points);
   messages_.Send(OutgoingMessage(Code::kAnswer).Text8(kLogin, sender).Int(kKind, answer == MessageAnswer::kYes));
 }

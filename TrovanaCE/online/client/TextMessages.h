@@ -30,7 +30,6 @@ public:
   MessageHistory history;
 
 private:
-  void ShowText(const std::u16string& sender, std::u16string_view text, int32_t kind);
   void ShowRouteOffer(const std::u16string& sender, std::span<const EventRecord> points, std::u16string_view text);
   void OnRouteOfferAnswered(MessageAnswer answer, const std::u16string& sender, std::span<const GeoPoint> points);
 
