@@ -131,4 +131,14 @@ TEST_F(CommunityAnswers, BackDeclinesARouteAndOpensNothing) {
   EXPECT_EQ(ScreenName(), u"");
 }
 
+TEST_F(CommunityAnswers, ALoginWithLettersThatCannotTravelIsRefusedWhereItIsTyped) {
+  Start();
+  OpenMenu(story, u"menu_friends");
+  TapOn(story, u"monitoring_add");
+  Enter(u"@user_login", u"Žana");
+  Answer(u"@say_login_letters");
+  TapOn(story, u"StdButtonBack");
+  EXPECT_FALSE(ScreenShows(u"Žana"));
+}
+
 }  // namespace

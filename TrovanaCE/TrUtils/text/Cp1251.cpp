@@ -26,7 +26,8 @@ uint8_t ToByte(char16_t character) {
   for (const auto& other : kOthers) {
     if (other.character == character) return other.byte;
   }
-  return static_cast<uint8_t>(character);
+  const auto byte = static_cast<uint8_t>(character);
+  return ToCharacter(byte) == character ? byte : '?';
 }
 
 }  // namespace
@@ -42,3 +43,5 @@ std::string WcsToCp1251(std::u16string_view text) {
   for (const char16_t character : text) bytes += static_cast<char>(ToByte(character));
   return bytes;
 }
+
+bool IsCp1251(std::u16string_view text) { return Cp1251ToWcs(WcsToCp1251(text)) == text; }

@@ -6,5 +6,7 @@
 #include <string_view>
 
 std::u16string Cp1251ToWcs(std::string_view text);
-// A character without a byte becomes its low 8 bits.
+// A character without a byte becomes a question mark: as any other letter, it would make one user's login another's.
 std::string WcsToCp1251(std::u16string_view text);
+// True when every character has a byte.
+bool IsCp1251(std::u16string_view text);

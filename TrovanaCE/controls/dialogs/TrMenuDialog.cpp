@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "TrUtils/text/Cp1251.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
@@ -13,11 +14,15 @@
 #include "controls/settings/SettingsItemControl.h"
 #include "controls/settings/SettingsListSource.h"
 #include "controls/settings/SettingsRowFactory.h"
+#include "core/TrApp.h"
 #include "skin/TrResources.h"
 
 using enum SettingsKind;
 
 namespace {
+
+// The texts that travel as logins.
+constexpr std::u16string_view kLoginKeys[] = {u"subset_login", u"user_login", u"login"};
 
 bool IsGroup(SettingsKind kind) {
   return kind == kCheckList || kind == kRadioGroup || kind == kImageList || kind == kAdvCheckList;
@@ -189,7 +194,14 @@ void TrMenuDialog::EditSetting(SettingsNode& item) {
                       IsNumber(item.kind));
   input.masked = item.key == kPasswordKey;
   if (input.masked || item.key == u"subset_login") input.keyboardLanguage = u"en";
-  if (input.DoModal() != kDialogOk || !input.accepted) return;
+  const bool isLogin = std::ranges::count(kLoginKeys, item.key) > 0;
+  const std::u16string before = input.text;
+  bool isConfirmed = input.DoModal() == kDialogOk;
+  while (isConfirmed && isLogin && !IsCp1251(input.text)) {
+    GetApp().ShowMessage(u"@say_login_letters");
+    isConfirmed = input.DoModal() == kDialogOk;
+  }
+  if (!isConfirmed || input.text == before) return;
   SetValueFromText(item, input.text);
   item.changed = changed_ = true;
   RefreshRows();
