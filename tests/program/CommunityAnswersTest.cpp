@@ -131,6 +131,17 @@ TEST_F(CommunityAnswers, BackDeclinesARouteAndOpensNothing) {
   EXPECT_EQ(ScreenName(), u"");
 }
 
+TEST_F(CommunityAnswers, EveryKindOfReportThatCanBeSentArrives) {
+  constexpr int kKinds = 7;
+  story.Start();
+  for (int kind = 1; kind <= kKinds; ++kind) {
+    const GeoPoint at = {kTown.lat + kind * 0.001, kTown.lon};
+    bob.Send("dpoi", OutgoingMessage(MessageCode::kRoadReport).Int(kKind, kind).Position(at).Real(kTime, 46000));
+  }
+  story.Wait(300'000);
+  EXPECT_EQ(GetCoreContext().view->OnlineLayers().Reports().Received().size(), kKinds);
+}
+
 TEST_F(CommunityAnswers, ALoginWithLettersThatCannotTravelIsRefusedWhereItIsTyped) {
   Start();
   OpenMenu(story, u"menu_friends");

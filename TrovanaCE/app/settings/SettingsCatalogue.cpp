@@ -61,7 +61,8 @@ constexpr uint32_t kRoadEventBits[] = {2, 4, 8, 16, 32, 64};
 constexpr Text kChannels[] = {u"subset_poi_dps",        u"subset_poi_badroad",        u"subset_poi_dtp",
                               u"subset_poi_blocked",    u"subset_poi_evac",           u"subset_poi_achtung",
                               u"subset_new_monitoring", u"subset_monitoring_objects", u"subset_custom_poi"};
-constexpr uint32_t kChannelBits[] = {2, 4, 8, 16, 32, 64, kChannelOwnPosition, kChannelContacts, kChannelMonitoring};
+// Reported cameras come with the patrols.
+constexpr uint32_t kChannelBits[] = {3, 4, 8, 16, 32, 64, kChannelOwnPosition, kChannelContacts, kChannelMonitoring};
 
 // ---- What numbers the choices stand for
 
