@@ -1,6 +1,7 @@
 #include "skin/cells/CellContent.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "TrUtils/NumCast.h"
@@ -71,6 +72,19 @@ int32_t WrappedHeight(jGraphics& g, std::u16string_view text, int32_t width) {
   wrapped = text;
   const auto linesBefore = static_cast<int32_t>(std::ranges::count(text, u'\n')) + 1;
   return height / linesBefore * WrapText(g, wrapped, width, u' ', false);
+}
+
+// Keeps as many words as a box of this size shows.
+std::u16string CutToRoom(jGraphics& g, std::u16string_view text, TextSize room) {
+  const auto cut = [text](size_t length) {
+    const size_t blank = text.find_last_of(u" \n", length);
+    return std::u16string(text.substr(0, blank == text.npos ? length : blank)) + u" ...";
+  };
+  size_t shown = 0;
+  for (size_t step = std::bit_floor(text.size()); step > 0; step /= 2) {
+    if (shown + step < text.size() && WrappedHeight(g, cut(shown + step), room.width) <= room.height) shown += step;
+  }
+  return cut(shown);
 }
 
 int32_t WidestWord(jGraphics& g, std::u16string_view text) {
@@ -240,8 +254,15 @@ const CellContent::Fitted& CellContent::Fit(jGraphics& g, const MapRect& box, co
     fitted_.fontPixels = pixels;
     fitted_.bold = look.font.bold;
     fitted_.mode = look.textFit;
-    fitted_.fontSize = look.textFit == TextFit::kShrink ? FitFontSize(g, text, box, look.fontSize) : look.fontSize;
+    const bool isCut = look.textFit == TextFit::kShrinkAndCut;
+    fitted_.fontSize =
+        look.textFit == TextFit::kShrink || isCut ? FitFontSize(g, text, box, look.fontSize) : look.fontSize;
     if (look.textFit == TextFit::kEllipsis) fitted_.text = EllipsizeText(g, text, fitted_.room.width, u",\\", u" ...");
+    if (const int32_t readable = look.fontSize * 2 / 3; isCut && fitted_.fontSize < readable) {
+      fitted_.fontSize = readable;
+      SetFontSize(g, FontPixels(readable));
+      fitted_.text = CutToRoom(g, text, fitted_.room);
+    }
   }
   SetFontSize(g, FontPixels(fitted_.fontSize));
   return fitted_;
@@ -259,7 +280,7 @@ void CellContent::Draw(const LayoutCell& cell, jGraphics& g, bool withText) {
 
   const MapRect box = TextBoxOf(cell);
   if (!withText || kind != Kind::kText || text.empty() || box.IsEmpty()) return;
-  const bool wraps = look.textFit == TextFit::kWrap || look.textFit == TextFit::kShrink;
+  const bool wraps = look.textFit != TextFit::kOneLine && look.textFit != TextFit::kEllipsis;
   const auto drawText = wraps ? DrawTextWrapped : DrawTextAligned;
   drawText(g, box, Fit(g, box, look).text, look.alignFlags, look.textColor, look.haloColor, look.font);
 }

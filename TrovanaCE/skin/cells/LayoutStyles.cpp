@@ -79,6 +79,7 @@ void ReadDecoration(const AttrMap& attributes, CellStyle& style) {
   style.textFit = has(u'S')   ? TextFit::kOneLine
                   : has(u'C') ? TextFit::kEllipsis
                   : has(u'R') ? TextFit::kShrink
+                  : has(u'L') ? TextFit::kShrinkAndCut
                               : TextFit::kWrap;
 }
 

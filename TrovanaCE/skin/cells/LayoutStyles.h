@@ -20,7 +20,7 @@ constexpr int kAlignMiddle = kAlignBaseline;  // In a box, this flag centres ver
 
 enum class ImageAlign { kTop, kLeft, kBottom, kRight, kDefault };
 enum class ImageMode { kNatural, kScale, kFill, kDirect, kShrink };
-enum class TextFit { kWrap, kOneLine, kEllipsis, kShrink };
+enum class TextFit { kWrap, kOneLine, kEllipsis, kShrink, kShrinkAndCut };
 
 struct CellStyle {
   enum class Fill { kNone, kSolid, kLeftToRight, kTopToBottom };
