@@ -102,8 +102,9 @@ TEST_F(CommunityAnswers, WithoutAServerNothingIsCalledOnItsWay) {
   EXPECT_TRUE(ScreenShows(u"@say_server_connection_off"));
 }
 
-TEST_F(CommunityAnswers, AReplyGoesToTheSender) {
+TEST_F(CommunityAnswers, AReplyGoesToTheSenderAndDoesNotTellWhereTheCarIs) {
   Start();
+  Fix(story, kTown);
   Deliver(OutgoingMessage(MessageCode::kText)
               .Text(kLogin, u"bob")
               .Text(kText, u"hello there")
@@ -116,6 +117,7 @@ TEST_F(CommunityAnswers, AReplyGoesToTheSender) {
   const std::vector<OnlineMessage> texts = sent.WithCode(MessageCode::kText);
   ASSERT_EQ(texts.size(), 1u);
   EXPECT_EQ(texts[0].Text(kLogin), u"bob");
+  EXPECT_FALSE(texts[0].Position().IsSet());
 }
 
 TEST_F(CommunityAnswers, BackDeclinesARouteAndOpensNothing) {
@@ -150,6 +152,20 @@ TEST_F(CommunityAnswers, ALoginWithLettersThatCannotTravelIsRefusedWhereItIsType
   Answer(u"@say_login_letters");
   TapOn(story, u"StdButtonBack");
   EXPECT_FALSE(ScreenShows(u"Žana"));
+}
+
+TEST_F(CommunityAnswers, ANewDeviceTellsNobodyWhereItIsAndStillSeesItsFriends) {
+  server.Put("friends.txt", "mira|Mira|1|Hello!|||30|46.51|-14.01|46.52|-14.01\n");
+  story.Start();
+  for (int step = 0; step < 100; ++step) {
+    Fix(story, kTown);
+    story.Wait(4000);
+  }
+  for (const char* role : {"moni", "mess", "taxi"}) {
+    EXPECT_TRUE(SentMessages(server, role, u"").WithCode(MessageCode::kPosition).empty()) << role;
+  }
+  const UserRecord* mira = GetOnlineClient()->contacts.users.FindByNickname(u"mira");
+  EXPECT_TRUE(mira && !mira->IsPositionStale());
 }
 
 }  // namespace

@@ -20,6 +20,7 @@ using enum FieldId;
 struct Paging : testing::Test {
   Paging() {
     story.Start();
+    story.Do([] { GetApp().SetOnlineChannels(GetApp().GetOnlineChannels() | kChannelContacts); });
     town = GetApp().GetCameraState();
   }
   void Write(std::u16string_view text) {

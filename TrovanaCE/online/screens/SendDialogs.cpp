@@ -59,9 +59,11 @@ private:
   const std::u16string fixedRecipients_;
 };
 
+// A message tells where the car is only while friends see that anyway.
 bool Send(TrOnlineClient& client, const Draft& draft) {
-  return CheckQueued(draft.ids.empty() ? client.texts.Send(draft.recipients, draft.text, RealPosition())
-                                       : client.texts.SendToUsers(draft.ids, draft.text, RealPosition()));
+  const GeoPoint position = client.SharesPosition() ? RealPosition() : GeoPoint{};
+  return CheckQueued(draft.ids.empty() ? client.texts.Send(draft.recipients, draft.text, position)
+                                       : client.texts.SendToUsers(draft.ids, draft.text, position));
 }
 
 }  // namespace

@@ -55,7 +55,6 @@ bool WriteDefaults() {
   IniSetInt(u"rs_jamsview", kTrafficInColours);
   IniSetInt(u"ViewWarnPanel", 1);
   IniSetInt(u"subset_warn_POI", 0);
-  IniSetBool(u"monitoring_active", true);  // The demo's server has a friend to show.
   // The receiver is a recording, so its time must not set the clock. Its port is preset, which spares the user a port
   // scan.
   constexpr int kChoiceOf4800Baud = 2;

@@ -69,7 +69,8 @@ std::vector<Bytes> Community::Answer(Visit& visit, ByteSpan packet) {
     reports_.Handle(visit, message);
     HandleAtOffice(visit, message, folder_);
   });
-  if (visit.channel == "moni") people_.TellPositions(visit);
+  // A client that doesn't tell where it is has little to ask on "moni", and sees its friends all the same.
+  if (visit.channel == "moni" || visit.channel == "dpoi") people_.TellPositions(visit);
   PostCue(visit.login);
   return std::exchange(people_.Mailbox(visit.login), {});
 }
