@@ -147,6 +147,20 @@ TEST_F(Painting, TextShrinksIntoItsCellOrIsCutAtACommaAndARepaintAllocatesNothin
   EXPECT_EQ(EllipsizeText(*surface, u"No comma", 1, u",\\", u" ..."), u"No comma");
 }
 
+TEST_F(Painting, ALongMessageIsCutBeforeItGetsTooSmallToRead) {
+  const auto picture = [this](int words) {
+    std::u16string text = u"A";
+    while (words-- > 0) text += u" word";
+    ShowCell(u"<ImageLabel type='text' width='200' height='40' class='c' text='" + text + u"'/>",
+             u"<class name='c' fontsize='9' textcolor='#FFFFFF' textdecoration='L'/>");
+    std::vector<uint32_t> pixels;
+    for (int i = 0; i < 200 * 40; ++i) pixels.push_back(ColorAt(i % 200, i / 200));
+    return pixels;
+  };
+  EXPECT_EQ(picture(45), picture(90));
+  EXPECT_NE(picture(5), picture(90));
+}
+
 TEST_F(Painting, AWordShrinksALittleRatherThanBeingBroken) {
   SelectSkinFont(*surface, {});
   const int width = MeasureText(*surface, u"Destination").width;
