@@ -320,7 +320,8 @@ void TrOnlineClient::Dispatch(const OnlineMessage& message) {
 void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) {
   (void)texts.history.SaveNew();  // once for all that an answer has brought
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
-  constexpr std::array kTold = {Code::kSos, Code::kTaxiOrder, Code::kText, Code::kContact};
+  constexpr std::array kTold = {Code::kSos,     Code::kTaxiOrder,  Code::kText,
+                                Code::kContact, Code::kRoadReport, Code::kTextReport};
   if (result == ExchangeResult::kRefused && std::ranges::any_of(kTold, carried)) {
     prompts_.Add({u"@say_server_refused"});
     if (carried(Code::kContact)) contacts.Fetch();
