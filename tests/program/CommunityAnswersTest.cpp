@@ -7,7 +7,6 @@
 namespace {
 
 using enum FieldId;
-using Operation = ContactOperation;
 using navserv::Fault;
 
 struct CommunityAnswers : OnlineStory {
@@ -21,13 +20,7 @@ struct CommunityAnswers : OnlineStory {
   void BecomeBobsFriend() {
     story.Do([] { GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll); });
     story.Wait(8000);
-    const int32_t ann = *bob.Poll().at(0).Int(kUser);
-    bob.Send("moni",
-             OutgoingMessage(Operation::kAnswer).Int(kUser, ann).Text(kName, u"Bob").Int(kKind, 3).Int(kVariant, 1));
-    bob.Send("moni", OutgoingMessage(Operation::kAdd).Int(kUser, ann).Int(kKind, 3));
-    Answer(u"has accepted");
-    story.Press(kKeyEnter);
-    CloseScreens(story);
+    BecomeFriends(bob, *bob.Poll().at(0).Int(kUser));
   }
   // The service refuses the packet with the change that the row makes.
   void ChooseInVain(std::u16string_view row) {

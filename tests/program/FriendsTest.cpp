@@ -66,12 +66,7 @@ TEST_F(Friends, ARequestIsAcceptedAndEachSeesTheOtherMove) {
   ASSERT_EQ(mail.size(), 1u);
   EXPECT_EQ(mail[0].Text(kName), u"Ann");
   const int32_t ann = *mail[0].Int(kUser);
-  bob.Send("moni",
-           OutgoingMessage(Operation::kAnswer).Int(kUser, ann).Text(kName, u"Bob").Int(kKind, 3).Int(kVariant, 1));
-  bob.Send("moni", OutgoingMessage(Operation::kAdd).Int(kUser, ann).Int(kKind, 3));
-  Answer(u"has accepted");
-  story.Press(kKeyEnter);
-  CloseScreens(story);
+  BecomeFriends(bob, ann);
 
   for (const double metres : {300, 900}) {
     const GeoPoint mine = OffsetPoint(kTown, metres, 0), his = OffsetPoint(kTown, metres, 90);

@@ -34,6 +34,16 @@ struct OnlineStory : testing::Test {
     story.Do([offline] { GetApp().SetReceiveUpdates(!offline); });
   }
 
+  // The peer accepts the request of the program's user, who keeps the name that he proposes.
+  void BecomeFriends(CommunityPeer& bob, int32_t user) {
+    using enum FieldId;
+    OutgoingMessage answer(ContactOperation::kAnswer);
+    bob.Send("moni", answer.Int(kUser, user).Text(kName, u"Bob").Int(kKind, kPermitAll).Int(kVariant, 1));
+    bob.Send("moni", OutgoingMessage(ContactOperation::kAdd).Int(kUser, user).Int(kKind, kPermitAll));
+    Answer(u"has accepted");
+    story.Press(kKeyEnter);
+    CloseScreens(story);
+  }
   // True when the program has hung up on the connection that stalls. The server needs a moment to notice.
   bool IsBrokenOff() {
     for (int i = 0; i < 2000 && server.StalledConnections() != 0; ++i)
