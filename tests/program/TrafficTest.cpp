@@ -51,6 +51,16 @@ struct TrafficTest : testing::Test {
     server.Put("1.jams", std::to_string(way) + " 0 " + std::to_string(minutes) + " " + std::to_string(speedKmh));
     Refresh();
   }
+  // The road update closes the way.
+  void ServeUpdate(int32_t way) {
+    MemoryByteStream update;
+    update.Write("CUPD", 4);
+    update.WriteValue(std::array<uint32_t, 4>{4, 1, 0, 0});
+    update.WriteValue(uint16_t{0});
+    update.WriteValue(std::array<uint32_t, 5>{0, 0, 1, static_cast<uint32_t>(std::abs(way)) << 8, 0});
+    server.Put("1.upd", update.Bytes());
+    Refresh();
+  }
   void Refresh() {
     story.Command(u"rs_refresh");
     story.Wait(2500);
@@ -139,19 +149,49 @@ TEST_F(TrafficTest, AForecastMovesTheRouteInItsHoursUnlessTheServerKnowsBetter) 
 }
 
 TEST_F(TrafficTest, AClosureAndARoadUpdateMoveTheRoute) {
-  MemoryByteStream update;
-  update.Write("CUPD", 4);
-  update.WriteValue(std::array<uint32_t, 4>{4, 1, 0, 0});
-  update.WriteValue(uint16_t{0});
-  update.WriteValue(std::array<uint32_t, 5>{0, 0, 1, static_cast<uint32_t>(std::abs(middle)) << 8, 0});
-  server.Put("1.upd", update.Bytes());
-  Refresh();
+  ServeUpdate(middle);
   EXPECT_FALSE(RouteTakes(middle));
 
   const int32_t other = Route().ways[Route().ways.size() / 3];
   ServeJam(other, 0);
   EXPECT_FALSE(RouteTakes(other));
   EXPECT_FALSE(RouteTakes(middle));
+}
+
+TEST_F(TrafficTest, ARoadClosesForAsLongAsSomebodyReportsItAlsoUnderTheCar) {
+  const auto routeAnew = [this] {
+    story.Do([] {
+      GetApp().DeleteRoute();
+      GetApp().SetRouteStart(kStart);
+      GetApp().SetRouteFinish(kFinish);
+    });
+    return Route().ways;
+  };
+  ServeJam(middle, 0);
+  EXPECT_NE(routeAnew(), usual.ways);
+  server.Put("1.jams", "");
+  Refresh();
+  EXPECT_EQ(routeAnew(), usual.ways);
+
+  // The car stands on a road that closes, and so does the next one.
+  DriveRoute(story, Access(), 15);
+  const GeoPoint car = GetApp().GetCarPosition().point;
+  const auto stand = [&] {
+    for (int second = 0; second < 5; ++second) {
+      Fix(story, car);
+      story.Wait(1000);
+    }
+  };
+  stand();
+  std::string closed;
+  const uint32_t node = GetCoreContext().view->GetRouteManager()->GetRouteView().GetCurrentNode();
+  for (const int32_t way : std::span(usual.ways).subspan(node, 2)) {
+    for (const int32_t direction : {way, -way}) closed += std::to_string(direction) + " 0 90 0\n";
+  }
+  server.Put("1.jams", closed);
+  Refresh();
+  stand();
+  EXPECT_FALSE(RouteTakes(usual.ways[node + 1]));
 }
 
 TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {

@@ -199,10 +199,21 @@ void MapRouter::SetTraffic(std::unique_ptr<jJamLayer> layer) {
   Account();
 }
 
-void MapRouter::RemoveWays(std::span<const int32_t> ways) {
-  if (ways.empty()) return;
-  for (const int32_t way : ways) roads_.cache.SetSpeed(way, 0);
-  roads_.graph.Refresh(roads_.cache);
+void MapRouter::CloseWays(std::span<const int32_t> ways) {
+  for (const int32_t way : ways) {
+    if (!roads_.cache.HasRoad(way)) continue;
+    roads_.closed.push_back({way, roads_.cache.SpeedKmh(way), roads_.cache.IsOpen(way)});
+    roads_.cache.SetSpeed(way, 0);
+    roads_.graph.RefreshElement(roads_.cache, static_cast<uint32_t>(std::abs(way)));
+  }
+}
+
+void MapRouter::ReopenWays() {
+  for (const auto& [way, speedKmh, isOpen] : std::exchange(roads_.closed, {})) {
+    roads_.cache.SetSpeed(way, speedKmh);
+    roads_.cache.SetOpen(way, isOpen);
+    roads_.graph.RefreshElement(roads_.cache, static_cast<uint32_t>(std::abs(way)));
+  }
 }
 
 void MapRouter::SetUsualSpeeds(std::unique_ptr<jJamLayer> layer) {

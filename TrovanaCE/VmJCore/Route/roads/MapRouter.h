@@ -76,13 +76,20 @@ public:
   std::unique_ptr<jJamLayer> TakeTraffic() { return std::move(traffic_); }
   // Returns the object that decodes traffic data into the layers.
   RouterTraffic& Jams() { return jams_; }
-  // Removes these ways from the road network until the roads are loaded again.
-  void RemoveWays(std::span<const int32_t> ways);
+  // Traffic closes these ways: they are out of the road network until ReopenWays or until the roads are loaded again.
+  void CloseWays(std::span<const int32_t> ways);
+  void ReopenWays();
 
 private:
+  struct ClosedWay {
+    int32_t way;
+    uint32_t speedKmh;
+    bool isOpen;
+  };
   struct Roads {
     jNdxCache cache;
     jNdxGraph graph;
+    std::vector<ClosedWay> closed = {};  // as they were before
   };
 
   MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings, RouterKind kind);

@@ -32,14 +32,20 @@ void EndLegWith(jRouteSegment& leg, const jRouteRecord& last) {
 }
 
 // True when the car is on the record that it follows, but the new one begins on another road. At a junction or a yard's
-// gate several roads are equally near, and it is only the car's place that was matched differently.
+// gate several roads are equally near, and it is only the car's place that was matched differently. A record that traffic
+// has closed ahead of the car is no longer followed, wherever the new one begins.
 bool BeginsBesideCar(const RouteMapSet& maps, const jRouteRecord& made, const jRouteRecord& followed, GeoPoint car) {
   constexpr double kOnTheLineM = 1;
   if (made.layer == followed.layer && std::ranges::count(followed.ways, made.ways.front()) != 0) return false;
   const std::shared_ptr<MapRouter> router = maps.GetRouter(followed.chart, followed.layer);
   EdgeProjection nearest;
-  return router &&
-         ProjectOnLine(router->Source().GeoToSheet(car), followed.points, router->MetresToUnits(kOnTheLineM), nearest);
+  if (!router ||
+      !ProjectOnLine(router->Source().GeoToSheet(car), followed.points, router->MetresToUnits(kOnTheLineM), nearest)) {
+    return false;
+  }
+  const auto next = std::ranges::upper_bound(followed.firstPoints, nearest.segment);
+  const auto ahead = std::span(followed.ways).subspan(static_cast<size_t>(next - followed.firstPoints.begin() - 1));
+  return std::ranges::all_of(ahead, [&](int32_t way) { return router->IsUsable(way); });
 }
 
 }  // namespace

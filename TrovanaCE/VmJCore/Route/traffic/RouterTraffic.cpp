@@ -75,35 +75,41 @@ std::unique_ptr<jJamLayer> RouterTraffic::ForecastLayer(std::span<const JamRecor
 
 // The traffic
 
-bool RouterTraffic::BeginRefresh() {
-  if (!router_.Graph()) return false;
+// The usual speeds are made from open roads, or what traffic closes now would stay closed in them.
+void RouterTraffic::BeginRefresh() {
+  router_.ReopenWays();
   ApplyForecast();
   while (IsOldestBypassOver()) bypassed_.pop_front();
-  return true;
 }
 
 bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
-  if (!BeginRefresh()) return false;
+  const jNdxGraph* const graph = router_.Graph();
+  if (!graph) return false;
+  if (jams.variant == kSnapshot) {
+    if (jams.bytes.size() != size_t{graph->StateCount()} + graph->LinkCount()) return false;
+    BeginRefresh();
+    ApplySnapshot(jams.bytes, jams.isStale);
+  } else {
+    std::vector<JamRecord> records;
+    if (!DecodeJamPacket(jams.bytes, records)) return false;
+    BeginRefresh();
+    ApplyRecords(records, (now - jams.time) * kMinutesPerDay);
+  }
   hasJams_ = true;
-  if (jams.variant == kSnapshot) return ApplySnapshot(jams.bytes, jams.isStale);
-  if (jams.variant != kRecords) return true;
-  std::vector<JamRecord> records;
-  if (!DecodeJamPacket(jams.bytes, records)) return false;
-  ApplyRecords(records, (now - jams.time) * kMinutesPerDay);
   return true;
 }
 
 bool RouterTraffic::ClearJams() {
-  if (!BeginRefresh()) return false;
+  if (!router_.Graph()) return false;
+  BeginRefresh();
   hasJams_ = false;
   Install(bypassed_.empty() ? nullptr : NewTraffic(0));
   return true;
 }
 
 // A speed byte for each state, in the order of the chart's file, then one for each link.
-bool RouterTraffic::ApplySnapshot(std::span<const uint8_t> bytes, bool closuresOnly) {
+void RouterTraffic::ApplySnapshot(std::span<const uint8_t> bytes, bool closuresOnly) {
   const jNdxGraph& graph = *router_.Graph();
-  if (bytes.size() != size_t{graph.StateCount()} + graph.LinkCount()) return false;
   std::unique_ptr<jJamDense> traffic = NewDenseTraffic();
   std::vector<int32_t> closed;
   const auto elements = static_cast<int32_t>(graph.ElementCount());
@@ -115,7 +121,6 @@ bool RouterTraffic::ApplySnapshot(std::span<const uint8_t> bytes, bool closuresO
   }
   if (!closuresOnly) traffic->TakeLinkSpeeds(bytes.subspan(graph.StateCount()));
   Install(std::move(traffic), closed);
-  return true;
 }
 
 void RouterTraffic::ApplyRecords(std::span<const JamRecord> records, double minutesPassed) {
@@ -165,7 +170,7 @@ void RouterTraffic::Install(std::unique_ptr<jJamLayer> traffic, std::span<const 
     traffic->Finish();
   }
   router_.SetTraffic(std::move(traffic));
-  router_.RemoveWays(closedWays);
+  router_.CloseWays(closedWays);
 }
 
 // The bypass

@@ -1,7 +1,7 @@
 // Fills the two layers of speeds of a chart's router: the usual ones from the chart's forecast, and the traffic from jam
 // data and from the roads that the driver asked to bypass.
 //
-// A road that jam data close is taken out of the router's roads, until these are read again. Core thread only.
+// A road that jam data close is out of the router's roads until other data come, or none are left. Core thread only.
 #pragma once
 
 #include <deque>
@@ -44,10 +44,10 @@ private:
   };
 
   bool IsOldestBypassOver() const;
-  bool BeginRefresh();
+  void BeginRefresh();
   void ApplyForecast();
   std::unique_ptr<jJamLayer> ForecastLayer(std::span<const JamRecord> records);
-  bool ApplySnapshot(std::span<const uint8_t> bytes, bool closuresOnly);
+  void ApplySnapshot(std::span<const uint8_t> bytes, bool closuresOnly);
   void ApplyRecords(std::span<const JamRecord> records, double minutesPassed);
   std::unique_ptr<jJamDense> NewDenseTraffic();
   std::unique_ptr<jJamLayer> NewTraffic(size_t speedCount);

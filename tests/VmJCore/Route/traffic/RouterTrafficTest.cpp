@@ -144,7 +144,7 @@ TEST_P(RouterTrafficTest, AJamMovesTheWayWhileItLasts) {
   EXPECT_EQ(land.WayTaken(), kStraight);
 }
 
-TEST_P(RouterTrafficTest, AClosedTurnLeavesItsRoadOpenAndAClosedRoadOutlastsItsTime) {
+TEST_P(RouterTrafficTest, AClosedTurnLeavesItsRoadOpenAndAClosedRoadEndsWithItsNews) {
   Land land;
   ASSERT_TRUE(land.Take(Padded({{kHome, kStraight, 30, 0}})));
   EXPECT_EQ(land.WayTaken(), kRound);
@@ -152,6 +152,15 @@ TEST_P(RouterTrafficTest, AClosedTurnLeavesItsRoadOpenAndAClosedRoadOutlastsItsT
   EXPECT_EQ(land.WayTaken(), kRound);
   EXPECT_FALSE(land.device.router->IsUsable(kStraight));
   EXPECT_TRUE(land.device.router->IsUsable(-kStraight));
+
+  EXPECT_FALSE(land.Take(Bytes(3), RouterTraffic::kSnapshot));
+  EXPECT_EQ(land.WayTaken(), kRound);
+  ASSERT_TRUE(land.Take(Padded({{kTown, 0, 30, 40}})));
+  EXPECT_EQ(land.WayTaken(), kStraight);
+  ASSERT_TRUE(land.Take(Padded({{kStraight, 0, 30, 0}})));
+  EXPECT_EQ(land.WayTaken(), kRound);
+  land.Traffic().ClearJams();
+  EXPECT_EQ(land.WayTaken(), kStraight);
 }
 
 TEST_P(RouterTrafficTest, ABypassLastsTwentyMinutesWhateverTheTrafficSays) {
