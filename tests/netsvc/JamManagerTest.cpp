@@ -132,15 +132,16 @@ TEST_F(JamManagerTest, AnUpdateIsDeliveredOnceAndNothingIsFetchedWhileJamsAreOff
   EXPECT_EQ(Told(), (Calls{"update 0", "0 abc", "done"}));
 }
 
-TEST_F(JamManagerTest, ChartsAreFoundAgainInANewAtlasAndANewVersionDropsOldJams) {
+TEST_F(JamManagerTest, ChartsAreFoundAgainInANewAtlasAndANewVersionDropsWhatTheOldOneHad) {
   server.Put("7.snapshot", "abc");
+  server.Put("7.upd", Hex("'CUPD' 04000000 03000000 00000000709EE340 0000 00000000 00000000 00000000 00000000"));
   Download();
   server.SetFault("jams", {Fault::kRefuse});
   jams->SelectForward(0);
   WriteChart("town.trmap", 8, 10'000);
   start->maps.Rescan();
   jams->NotifyListeners();
-  EXPECT_EQ(Told(), (Calls{"1 abc", "done"}));
+  EXPECT_EQ(Told(), (Calls{"update 1", "1 abc", "done"}));
   EXPECT_EQ(jams->GetRendererChart(), 1);
 
   WriteChart("land.trmap", 7, 100'000, 2);

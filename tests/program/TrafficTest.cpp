@@ -158,6 +158,27 @@ TEST_F(TrafficTest, AClosureAndARoadUpdateMoveTheRoute) {
   EXPECT_FALSE(RouteTakes(middle));
 }
 
+// A new version of a chart finds the old one's update beside it.
+TEST_F(TrafficTest, ARoadUpdateForAnotherVersionOfTheChartIsNotAppliedButAskedForAnew) {
+  constexpr size_t kVersionPlace = 20;
+  ServeUpdate(middle);
+  ASSERT_FALSE(RouteTakes(middle));
+  story.Stop();
+  std::string file = story.Device().Read("Jams/West.prod.upd");
+  ++file.at(kVersionPlace);
+  story.Device().Write("Jams/West.prod.upd", file);
+  server.SetFault("jams", {Fault::kRefuse});
+  story.Start();
+  story.Wait(4000);
+  EXPECT_EQ(Route().ways, usual.ways);
+
+  // This one has the same number.
+  const int32_t other = usual.ways[usual.ways.size() / 3];
+  server.SetFault("jams", {});
+  ServeUpdate(other);
+  EXPECT_FALSE(RouteTakes(other));
+}
+
 TEST_F(TrafficTest, ARoadClosesForAsLongAsSomebodyReportsItAlsoUnderTheCar) {
   const auto routeAnew = [this] {
     story.Do([] {

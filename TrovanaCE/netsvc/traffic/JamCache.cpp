@@ -99,9 +99,11 @@ void JamCache::SaveJams(const ChartRecord& chart, const HeldJams& jams) const {
 }
 
 void JamCache::SaveUpdate(const ChartRecord& chart, const HeldUpdate& update) const {
-  if (folder_.empty() || WriteWholeFile(PathFor(chart, kUpdateExtension), update.bytes.data(), update.bytes.size()))
-    return;
-  LogPrintf("A road update could not be saved.");
+  if (folder_.empty()) return;
+  std::vector<uint8_t> file = update.bytes;
+  jRouUpdate::BindTo(file, static_cast<uint16_t>(chart.version));
+  if (!WriteWholeFile(PathFor(chart, kUpdateExtension), file.data(), file.size()))
+    LogPrintf("A road update could not be saved.");
 }
 
 std::optional<HeldJams> JamCache::LoadJams(const ChartRecord& chart, Age age) const {
@@ -114,9 +116,13 @@ std::optional<HeldJams> JamCache::LoadJams(const ChartRecord& chart, Age age) co
 }
 
 std::optional<HeldUpdate> JamCache::LoadUpdate(const ChartRecord& chart) const {
+  const std::u16string path = PathFor(chart, kUpdateExtension);
   std::vector<uint8_t> file;
+  if (folder_.empty() || !ReadWholeFile(path, file)) return {};
   jRouUpdate::Header header;
-  if (folder_.empty() || !ReadWholeFile(PathFor(chart, kUpdateExtension), file)) return {};
-  if (!jRouUpdate::ReadHeader(file, header)) return {};
+  if (!jRouUpdate::ReadHeader(file, header) || header.map != static_cast<uint16_t>(chart.version)) {
+    platform::DeleteFile(path);
+    return {};
+  }
   return HeldUpdate{std::move(file), header.time, header.number};
 }

@@ -69,6 +69,13 @@ bool jRouUpdate::ReadHeader(std::span<const uint8_t> file, Header& header) {
   return ReadHeaderFrom(stream, header);
 }
 
+void jRouUpdate::BindTo(std::span<uint8_t> file, uint16_t chartVersion) {
+  MemoryReader stream(file.data(), file.size());
+  Header header;
+  if (!ReadHeaderFrom(stream, header) || header.version < 3 || header.map != 0) return;
+  std::memcpy(&file[stream.Tell() - sizeof header.map], &chartVersion, sizeof header.map);  // It ends the header.
+}
+
 bool jRouUpdate::Read(std::span<const uint8_t> file, const jMapIdentity& chart) {
   *this = {};
   MemoryReader stream(file.data(), file.size());

@@ -41,6 +41,8 @@ public:
 
   // Both return false for anything but a complete update. The second also rejects an update for another chart.
   static bool ReadHeader(std::span<const uint8_t> file, Header& header);
+  // Makes an update for any chart one for this version of it, as it has to be once it is kept. Older files can't say that.
+  static void BindTo(std::span<uint8_t> file, uint16_t chartVersion);
   bool Read(std::span<const uint8_t> file, const jMapIdentity& chart);
   const Header& GetHeader() const { return header_; }
 
