@@ -249,7 +249,7 @@ GeoPoint OnlineMessage::Position() const {
   return lat && lon ? WirePosition{*lat, *lon}.ToGeo() : GeoPoint{};
 }
 
-bool IsAcceptingPacket(ByteSpan packet) { return packet.size() >= kShortestHead && HeadOf(packet).error == 0; }
+bool IsAcceptingPacket(ByteSpan packet) { return HeadOf(packet).error == 0; }
 
 ClientIdentity IdentityOfPacket(ByteSpan packet) {
   return packet.size() >= sizeof(PacketHead) ? HeadOf(packet).identity : ClientIdentity{};
@@ -269,7 +269,7 @@ std::u16string LoginOf(const ClientIdentity& identity) {
 
 bool ParsePacket(ByteSpan packet, const std::function<void(const OnlineMessage&)>& handle) {
   const PacketHead packetHead = HeadOf(packet);
-  if (!IsAcceptingPacket(packet) || packetHead.count == 0) return false;
+  if (packet.size() < kShortestHead || packetHead.error != 0 || packetHead.count == 0) return false;
   size_t dataLeft = packet.size() * kMostDataPerPacketByte;
   uint64_t total = 0;
   for (uint32_t i = 0; i < packetHead.count; ++i) {

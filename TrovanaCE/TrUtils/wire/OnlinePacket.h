@@ -187,7 +187,7 @@ struct OnlineMessage {
 
 // Builds a packet from encoded messages.
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages);
-// True for a packet that has a whole head and reports no error.
+// True unless the packet reports an error. An answer may end before its head does, when there is nothing to tell.
 bool IsAcceptingPacket(ByteSpan packet);
 // The identity is all zero when the packet is too short to have one.
 ClientIdentity IdentityOfPacket(ByteSpan packet);

@@ -85,7 +85,9 @@ TEST(PacketParsing, StopsAtTheFirstDamage) {
     EXPECT_EQ(MessagesOf(packet).size(), handled) << testing::PrintToString(words);
   }
   for (size_t size = 0; size < kAnswer.size(); ++size) {
-    EXPECT_LE(MessagesOf(Bytes(kAnswer.begin(), kAnswer.begin() + size)).size(), 1u);
+    const Bytes packet(kAnswer.begin(), kAnswer.begin() + size);
+    EXPECT_LE(MessagesOf(packet).size(), 1u);
+    EXPECT_TRUE(IsAcceptingPacket(packet));  // A short one has nothing to tell, but refuses nothing.
   }
 }
 
