@@ -330,6 +330,7 @@ TEST(PlaceSearch, EveryPointActionWorksFromEveryPage) {
     if (&open != &pages[3]) {
       const size_t before = ObjectSearch(Bookmarks()).Begin(u"").size();
       run(u"AddToBookmark");
+      EXPECT_FALSE(ScreenShows(u"m) to the favourites"));  // A distance is no part of a name.
       TapOn(story, u"Yes");
       EXPECT_EQ(ObjectSearch(Bookmarks()).Begin(u"").size(), before + 1);
       CloseScreens(story);

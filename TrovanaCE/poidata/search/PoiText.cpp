@@ -30,11 +30,14 @@ uint16_t PoiText::CodeOf(std::u16string_view acronym) const {
   return dictionary_->GetCode(dictionary_->FindAttrDefByAcron(acronym));
 }
 
+const AttributeValue::Value* PoiText::Find(int32_t code) const {
+  const auto attribute = std::ranges::find(text_.attributes, code, &AttributeValue::code);
+  return attribute == text_.attributes.end() ? nullptr : &attribute->value;
+}
+
 std::u16string PoiText::Get(std::u16string_view acronym) const {
-  if (!dictionary_) return {};
-  const auto attribute = std::ranges::find(text_.attributes, CodeOf(acronym), &AttributeValue::code);
-  if (attribute == text_.attributes.end()) return {};
-  const AttributeValue::Value* value = &attribute->value;
+  const AttributeValue::Value* value = dictionary_ ? Find(CodeOf(acronym)) : nullptr;
+  if (!value) return {};
   if (const auto* words = std::get_if<std::u16string>(value)) return *words;
   if (const auto* whole = std::get_if<int32_t>(value)) return FormatWide(u"%d", *whole);
   if (const auto* number = std::get_if<float>(value)) return FormatWide(u"%f", double{*number});
@@ -45,6 +48,12 @@ std::u16string PoiText::Get(std::u16string_view acronym) const {
 
 std::u16string PoiText::GetTypeName() const {
   return dictionary_ ? GetDisplayName(*dictionary_, dictionary_->FindObjByCode(text_.code)) : std::u16string();
+}
+
+std::u16string PoiText::GetName() const {
+  const AttributeValue::Value* value = dictionary_ ? Find(dictionary_->GetHeaderLabel()) : nullptr;
+  const auto* name = std::get_if<std::u16string>(value);
+  return name && !name->empty() ? *name : GetTypeName();
 }
 
 std::u16string PoiText::GetStreetLine() const {

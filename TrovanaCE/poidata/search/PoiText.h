@@ -19,12 +19,15 @@ public:
   // The value of the attribute with this acronym, of whatever type, as a text.
   std::u16string Get(std::u16string_view acronym) const;
   std::u16string GetTypeName() const;
+  // A place without a name goes by its type.
+  std::u16string GetName() const;
   // "Mill Lane, 12"; empty without a street.
   std::u16string GetStreetLine() const;
   int32_t GetUsage() const;
 
 private:
   uint16_t CodeOf(std::u16string_view acronym) const;
+  const AttributeValue::Value* Find(int32_t code) const;
 
   const TrDictionary* dictionary_;
   ObjectText text_;

@@ -59,7 +59,7 @@ std::optional<SearchActionRecord> PlacePage::GetRecord() const {
   SearchActionRecord record = {.place = {}, .set = set_, .layer = static_cast<ObjectLayer>(state_.resName)};
   record.place.point = state_.point;
   record.place.object = state_.nPoiInd;
-  record.place.name = state_.PoiTitle;
+  record.place.name = PoiText(*set_, static_cast<ObjectHandle>(state_.nPoiInd)).GetName();  // without the distance
   record.place.description = state_.CatTitle;
   return record;
 }
