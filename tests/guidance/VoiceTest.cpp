@@ -139,7 +139,7 @@ TEST(VoiceTest, NoWordIsDroppedByTheHostsQueue) {
   EXPECT_TRUE(TakeCommands().empty());
 }
 
-TEST(VoiceTest, VoicesComeFromPackagesOrElseFromFolders) {
+TEST(VoiceTest, VoicesComeFromPackagesAndFoldersAndANewOneWaitsToBeChosen) {
   TempDevice device;
   std::filesystem::create_directories(device.Root() + "/Navi/Voice/ru/иван");
   WriteVoicePackage(device.Root() + "/anna", u"anna", 1, {});
@@ -155,4 +155,9 @@ TEST(VoiceTest, VoicesComeFromPackagesOrElseFromFolders) {
   }
   EXPECT_EQ(TakeCommands(), (std::vector<std::string>{"\\Navi\\Voice\\ru\\иван\\turnleft.ru.wav",
                                                       "\\Navi\\Voice\\anna\\turnleft.en.wav"}));
+
+  std::filesystem::create_directories(device.Root() + "/Navi/Voice/en/default");
+  voice.SetVoice(u"default");
+  EXPECT_EQ(voice.RefreshVoices(&packages), 2u);
+  EXPECT_EQ(voice.GetVoiceName(), u"default");
 }

@@ -57,8 +57,8 @@ size_t VoicePrompts::RefreshVoices(const PackageManager* packages) {
   voices_.clear();
   voiceFolders_.clear();
   if (packages) ListPackageVoices(*packages);
-  if (voices_.empty()) ListFolderVoices();
-  const auto isChosen = [this](const std::u16string& name) { return WStringICmp(name, voice_) == 0; };
+  ListFolderVoices();
+  const auto isChosen = [this](const std::u16string& name) { return SameWord(name, voice_); };
   if (!voices_.empty() && std::ranges::none_of(voices_, isChosen)) voice_ = voices_.front();
   return voices_.size();
 }
@@ -73,8 +73,10 @@ void VoicePrompts::ListPackageVoices(const PackageManager& packages) {
   }
 }
 
+// Packages are extracted to the same place.
 void VoicePrompts::ListFolderVoices() {
   for (const std::u16string& folder : FindFilesRecursive(baseFolder_ + language_, u"*", FindKind::kFolders, true)) {
-    voices_.emplace_back(PathFile(folder));
+    const auto isPackage = [&](const auto& package) { return SameWord(package.second, WithSeparator(folder)); };
+    if (std::ranges::none_of(voiceFolders_, isPackage)) voices_.emplace_back(PathFile(folder));
   }
 }

@@ -31,7 +31,8 @@ public:
   // Looks for the voices of a language, given by its short name. Another language begins with its voice "default".
   // The packages may be null.
   void InitVoice(std::u16string_view language, const PackageManager* packages);
-  // Installed packages of the language hide the voices in its folder. Returns the number of voices.
+  // Lists the installed packages of the language and the voices in its folder. The present voice changes only when it is
+  // gone. Returns the number of voices.
   size_t RefreshVoices(const PackageManager* packages);
   const std::vector<std::u16string>& GetVoiceList() const { return voices_; }
   const std::u16string& GetVoiceName() const { return voice_; }
