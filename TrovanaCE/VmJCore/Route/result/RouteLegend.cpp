@@ -4,9 +4,9 @@
 #include <cmath>
 #include <optional>
 #include <utility>
+
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/WideString.h"
-
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
