@@ -1,5 +1,6 @@
 #include "netsvc/SrvProtSession.h"
 
+#include <algorithm>
 #include <cassert>
 #include <cstring>
 
@@ -109,7 +110,10 @@ uint32_t SrvProtSession::ReceivedNumber() const {
   return number;
 }
 
-bool SrvProtSession::CanHold(uint32_t size) { return size <= platform::GetMemoryStatus().availablePhysical; }
+bool SrvProtSession::CanHold(uint32_t size) {
+  constexpr uint32_t kLargestAnswer = 16 * 1024 * 1024;
+  return size <= std::min(kLargestAnswer, platform::GetMemoryStatus().availablePhysical);
+}
 
 void SrvProtSession::Log(std::u16string_view text, int64_t code, ErrorClass error) {
   if (logger) logger->Report(MbToWcs(logName_), text, static_cast<int>(code), static_cast<int>(error));

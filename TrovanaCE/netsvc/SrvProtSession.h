@@ -73,7 +73,7 @@ protected:
   // What the last receive brought; it lasts until the next action is carried out.
   std::span<const uint8_t> Received() const { return received_; }
   uint32_t ReceivedNumber() const;  // of at most four bytes
-  // True when the device has the memory for an answer of this size.
+  // False for an answer that is larger than any service's, or than the device's free memory.
   static bool CanHold(uint32_t size);
 
   void Log(std::u16string_view text, int64_t code = 0, ErrorClass error = ErrorClass::kOk);
