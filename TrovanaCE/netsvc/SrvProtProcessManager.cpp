@@ -29,8 +29,8 @@ SrvProtProcessManager::~SrvProtProcessManager() {
   root_.RemoveTask(&launcher_);
 }
 
-SessionHandle SrvProtProcessManager::AddSession(std::unique_ptr<SrvProtSession> session) {
-  AddJob(session.get());
+SessionHandle SrvProtProcessManager::AddSession(std::unique_ptr<SrvProtSession> session, uint32_t delayMs) {
+  AddTask(kOnce, 0, session.get(), delayMs);
   return AdoptSession(std::move(session));
 }
 

@@ -29,8 +29,8 @@ public:
   HistoryLogger& GetLogger() { return logger_; }
   ConnectionHolder& GetConnectionHolder() { return *holder_; }
 
-  // Takes a session and starts it once. Keep the handle: the session is cancelled when that goes.
-  [[nodiscard]] SessionHandle AddSession(std::unique_ptr<SrvProtSession> session);
+  // Takes a session and starts it once, after the delay. Keep the handle: the session is cancelled when that goes.
+  [[nodiscard]] SessionHandle AddSession(std::unique_ptr<SrvProtSession> session, uint32_t delayMs = 0);
   // Takes a session that a task is about to return from CreateJob.
   [[nodiscard]] SessionHandle AdoptSession(std::unique_ptr<SrvProtSession> session);
   // Cancels all sessions and waits a moment for their threads.

@@ -57,6 +57,11 @@ struct UpdatesTest : testing::Test {
       GetApp().SetRouteFinish(kFinish);
     });
   }
+  // What was downloaded last.
+  static bool HasFailed() {
+    return GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().back().percent ==
+           MapUpdateClient::Download::kFailed;
+  }
   void Download(std::u16string_view row) {
     story.Command(u"downloadmaps");
     ASSERT_TRUE(story.WaitUntil([] { return ScreenName() == u"dnldialog"; }, 10'000));
@@ -85,13 +90,13 @@ TEST(Updates, OnlyNewerVersionsAreOffered) {
   EXPECT_TRUE(isNew(7, 3, 6) && isNew(7, 4, 0, {7}) && isNew(8, 1, 0));
 }
 
+// The second cut is followed by a pause that outlasts a tunnel.
 TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
   server.SetFault("items", {Fault::kCut, 100'000}, 2);
   MakeRoute();
   ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
   TapOn(story, u"Yes");
-  story.Wait(15'000);
-  EXPECT_TRUE(ScreenShows(u"100%"));
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"100%"); }, 30'000));
   ASSERT_TRUE(CloseScreens(story));
   EXPECT_EQ(Edition(), 1);
   EXPECT_TRUE(GetApp().IsRoute());
@@ -121,9 +126,9 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   for (const char* name : {ofAnEditionGone, ofAnotherCatalog}) story.Device().Write(name, "half");
   server.SetFault("items", {Fault::kCut, 40'000});
   Download(u"Newer 1.1");
+  EXPECT_TRUE(story.WaitUntil(HasFailed, 90'000));
   EXPECT_EQ(story.Device().Read(ofAnEditionGone) + story.Device().Read(ofAnotherCatalog), "half");
   EXPECT_EQ(server.Exchanges("items").size(), 4u);
-  EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(u"Newer").percent, -1);
   ASSERT_TRUE(CloseScreens(story));
 
   server.SetFault("items", {Fault::kStall, 40'000});
@@ -188,7 +193,7 @@ TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
 TEST_F(UpdatesTest, AFullDiskLeavesTheOldChart) {
   const FileSizeLimit fullDisk(100'000);
   Download(u"Newer 1.1");
-  EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(u"Newer").percent, -1);
+  EXPECT_TRUE(story.WaitUntil(HasFailed, 90'000));
   EXPECT_EQ(Edition(), 0);
 }
 
@@ -201,6 +206,7 @@ TEST_F(UpdatesTest, AVoiceIsInstalledAndCanBeChosen) {
   Download(u"Voice 1.0");
   EXPECT_EQ(story.Device().Read("Voice/en/new/tick.wav"), "RIFF");
   EXPECT_EQ(std::ranges::count(GetApp().GetVoicePacks(), u"Newcomer"), 1);
+  EXPECT_EQ(GetApp().GetVoicePack(), u"default");
 }
 
 TEST_F(UpdatesTest, ADownloadReplacesNeitherTheUsersPlacesNorAChartByAnotherFile) {
@@ -210,7 +216,7 @@ TEST_F(UpdatesTest, ADownloadReplacesNeitherTheUsersPlacesNorAChartByAnotherFile
   server.Put("catalog.txt", "4|9|1|0|Places|POI.BKM\n4|1|1|1|Broken|West.trmap\n");
   for (const std::u16string title : {u"Places", u"Broken"}) {
     Download(title + (title == u"Places" ? u" 1.0" : u" 1.1"));
-    EXPECT_EQ(GetCoreContext().workSpace->GetMapUpdateClient()->GetDownloads().at(title).percent, -1);
+    EXPECT_TRUE(HasFailed());
     ASSERT_TRUE(CloseScreens(story));
   }
   EXPECT_EQ(story.Device().Read("TrMaps/Poi.bkm"), "the user's own");

@@ -29,24 +29,27 @@ private:
   void OnEdit() override {}  // A tap only selects.
 
   void OnInterrupt() {
-    const SettingsNode* item = GetSelectedItem().item;
-    if (!item) return;
-    client_.Interrupt(item->key);
+    const int selected = GetSelectedIndex();
+    if (selected < 0) return;
+    client_.Interrupt(static_cast<size_t>(selected));
     Refresh();
   }
 
   void FillItems() {
     items_.Clear();
-    for (const auto& [title, download] : client_.GetDownloads()) items_.AddProgress(title, download.percent, false);
+    for (const MapUpdateClient::Download& download : client_.GetDownloads()) {
+      items_.AddProgress(download.item.title, download.percent, false);
+    }
     if (items_.IsEmpty()) items_.AddProgress({}, kNothingToShow, false);
     SetItems(items_);
   }
 
   // While the same downloads are listed only their values change, so the list keeps its place and its selection.
   void Refresh() {
-    const MapUpdateClient::Downloads& downloads = client_.GetDownloads();
-    if (std::ranges::equal(items_, downloads, {}, &SettingsNode::key, [](const auto& entry) { return entry.first; })) {
-      for (SettingsNode& item : items_) item.value = downloads.at(item.key).percent;
+    const std::span<const MapUpdateClient::Download> downloads = client_.GetDownloads();
+    const auto titleOf = [](const MapUpdateClient::Download& download) -> const auto& { return download.item.title; };
+    if (std::ranges::equal(items_, downloads, {}, &SettingsNode::key, titleOf)) {
+      for (size_t i = 0; i < downloads.size(); ++i) items_.At(i).value = downloads[i].percent;
       RefreshRows();
     } else {
       const int selected = GetSelectedIndex();

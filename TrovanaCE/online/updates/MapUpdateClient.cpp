@@ -11,6 +11,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
@@ -20,7 +21,9 @@
 
 namespace {
 
+// A download that fails is tried again after 5, 15 and 45 seconds. Most tunnels are shorter than that.
 constexpr int kRetries = 3;
+constexpr uint32_t kFirstPauseMs = 5000;
 constexpr double kPostponedDays = 1;
 
 bool IsInstalled(const CatalogItem& item, std::span<const MapFileInfo> installed) {
@@ -83,7 +86,7 @@ void DeleteOutdatedDownloads(std::span<const CatalogItem> catalog) {
   }
 }
 
-// The list of downloads knows an item by its title, so an item that repeats a title is told apart by its file.
+// For the user, who couldn't tell two rows of one title apart.
 void MakeTitlesUnique(std::vector<CatalogItem>& items) {
   std::set<std::u16string> titles;
   for (CatalogItem& item : items) {
@@ -125,8 +128,8 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   newItems_ = SelectNewCatalogItems(std::move(catalog), ListMapFiles(), wantedIds_);
   if (isAutomaticOffer_) {
     std::erase_if(newItems_, [this](const CatalogItem& item) {
-      const auto known = downloads_.find(item.title);
-      return known != downloads_.end() && known->second.session.IsRunning();
+      const Download* known = Find(item);
+      return known && known->session.IsRunning();
     });
     if (newItems_.empty()) return;
   }
@@ -143,7 +146,6 @@ void MapUpdateClient::OnError(ErrorClass) {
 
 void MapUpdateClient::Start() {
   Owner()->OnJobFinished(this);
-  failures_ = 0;
   const std::vector<CatalogItem> items = std::move(newItems_);
   const bool hasStarted = isAutomaticOffer_ ? AskForAll(items) : LetUserChoose(items);
   isOffering_ = false;
@@ -182,32 +184,51 @@ bool MapUpdateClient::AskForAll(std::span<const CatalogItem> items) {
 
 // The downloads
 
+// An item is known by its file. Its title may change with the catalog.
+MapUpdateClient::Download* MapUpdateClient::Find(const CatalogItem& item) {
+  const auto isSame = [&](const Download& download) { return SameWord(download.item.fileName, item.fileName); };
+  const auto found = std::ranges::find_if(downloads_, isSame);
+  return found == downloads_.end() ? nullptr : &*found;
+}
+
 void MapUpdateClient::StartDownload(const CatalogItem& item, std::u16string folder) {
-  Download& download = downloads_[item.title];
-  if (download.session.IsRunning()) return;  // Two sessions would write to one file.
+  Download* download = Find(item);
+  if (!download) download = &downloads_.emplace_back();
+  if (download->session.IsRunning()) return;  // Two sessions would write to one file.
+  *download = {.item = item, .session = {}, .folder = std::move(folder)};
+  Fetch(*download, 0);
+}
+
+void MapUpdateClient::Fetch(Download& download, uint32_t delayMs) {
   DownloadListener& listener = *this;
-  download.session = processes_.AddSession(std::make_unique<RscUploader>(listener, UsersRequest(), item, folder));
-  download.folder = std::move(folder);
-  download.percent = 0;
+  auto session = std::make_unique<RscUploader>(listener, UsersRequest(), download.item, download.folder);
+  download.session = processes_.AddSession(std::move(session), delayMs);
 }
 
 void MapUpdateClient::OnProgress(const CatalogItem& item, uint32_t received) {
-  downloads_[item.title].percent = static_cast<int32_t>(static_cast<double>(received) / item.fileSize * 100);
+  Find(item)->percent = static_cast<int32_t>(static_cast<double>(received) / item.fileSize * 100);
 }
 
 void MapUpdateClient::OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) {
   const bool isInstalled =
       item.kind == CatalogItem::kPackage ? InstallPackage(temporaryPath) : InstallMap(item.fileName, temporaryPath);
-  downloads_[item.title].percent = isInstalled ? 100 : Download::kFailed;
+  Find(item)->percent = isInstalled ? 100 : Download::kFailed;
 }
 
 void MapUpdateClient::OnDownloadFailed(const CatalogItem& item, ErrorClass) {
-  Download& download = downloads_[item.title];
-  if (++failures_ <= kRetries) return StartDownload(item, download.folder);
-  download.percent = Download::kFailed;
+  Download& download = *Find(item);
+  if (download.failures == kRetries) {
+    download.percent = Download::kFailed;
+    return;
+  }
+  uint32_t pauseMs = kFirstPauseMs;
+  for (int i = 0; i < download.failures; ++i) pauseMs *= 3;
+  ++download.failures;
+  Fetch(download, pauseMs);
 }
 
-void MapUpdateClient::Interrupt(std::u16string_view title) {
-  const auto found = downloads_.find(title);
-  if (found != downloads_.end() && found->second.session.IsRunning()) downloads_.erase(found);
+void MapUpdateClient::Interrupt(size_t index) {
+  if (index < downloads_.size() && downloads_[index].session.IsRunning()) {
+    downloads_.erase(downloads_.begin() + static_cast<std::ptrdiff_t>(index));
+  }
 }

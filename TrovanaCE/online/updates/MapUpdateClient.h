@@ -2,8 +2,6 @@
 // downloads the chosen items side by side, and installs each when it is complete. Core thread only.
 #pragma once
 
-#include <map>
-
 #include "core/AppTypes.h"
 #include "netsvc/update/RscUploader.h"
 
@@ -18,11 +16,12 @@ public:
   struct Download {
     static constexpr int32_t kFailed = -1;
 
+    CatalogItem item;
     SessionHandle session;
     std::u16string folder;
     int32_t percent = 0;
+    int failures = 0;
   };
-  using Downloads = std::map<std::u16string, Download, std::less<>>;  // The key is the title.
 
   explicit MapUpdateClient(SrvProtProcessManager& processes) : processes_(processes) {}
   ~MapUpdateClient() override;
@@ -33,10 +32,10 @@ public:
   bool IsRequesting() const { return request_.IsRunning(); }
   void CancelRequest() { request_.Cancel(); }
 
-  // Finished and failed ones stay listed.
-  const Downloads& GetDownloads() const { return downloads_; }
+  // In the order in which they began. Finished and failed ones stay listed.
+  std::span<const Download> GetDownloads() const { return downloads_; }
   // Stops a download that runs and takes it off the list. What it has fetched is kept for a later one.
-  void Interrupt(std::u16string_view title);
+  void Interrupt(size_t index);
 
 private:
   void OnData(std::u16string_view, std::span<const uint8_t> data, const SrvProtRequest&) override;
@@ -50,6 +49,8 @@ private:
   bool LetUserChoose(std::span<const CatalogItem> items);
   bool AskForAll(std::span<const CatalogItem> items);
   void StartDownload(const CatalogItem& item, std::u16string folder);
+  void Fetch(Download& download, uint32_t delayMs);
+  Download* Find(const CatalogItem& item);
 
   SrvProtProcessManager& processes_;
   SessionHandle request_;
@@ -57,6 +58,5 @@ private:
   std::vector<CatalogItem> newItems_;
   bool isOffering_ = false;  // The new items are about to be shown, or are on the screen.
   bool isAutomaticOffer_ = false;
-  int failures_ = 0;  // It counts the failures of all downloads since the last offer.
-  Downloads downloads_;
+  std::vector<Download> downloads_;
 };
