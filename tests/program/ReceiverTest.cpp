@@ -57,12 +57,15 @@ TEST(ReceiverStory, FixesAreRecordedWhileTheUserWantsATrack) {
   EXPECT_EQ(track.GetCurrentTrack().points, (std::vector<TrackPoint>{{46.5001, -14, 41}, {46.5002, -14, 41}}));
 }
 
-TEST(ReceiverStory, AVoicePackageIsInstalledAtTheStartAndSpeaksUntilMuted) {
+TEST(ReceiverStory, AVoicePackageIsInstalledAtTheStartAndSpeaksOnceChosenUntilMuted) {
   Story story({.started = false});
   WriteVoicePackage(story.Device().Path("anna.pkg"), u"anna\\", 1, {"tick.en.wav"});
   ASSERT_TRUE(story.Start());
-  EXPECT_EQ(GetApp().GetVoicePack(), u"Anna Maria");
-  story.Do([] { GetApp().PlaySound(u"tick"); });
+  EXPECT_EQ(GetApp().GetVoicePack(), u"default");
+  story.Do([] {
+    GetApp().SetVoicePack(u"Anna Maria");
+    GetApp().PlaySound(u"tick");
+  });
   EXPECT_EQ(story.HostCommands().back(), "\\Navi\\Voice\\anna\\tick.en.wav");
   story.Do([] {
     GetApp().SetLanguage('r' << 8 | 'u');
