@@ -215,6 +215,16 @@ TEST_F(TrafficTest, ARoadClosesForAsLongAsSomebodyReportsItAlsoUnderTheCar) {
   EXPECT_FALSE(RouteTakes(usual.ways[node + 1]));
 }
 
+TEST_F(TrafficTest, AFinishOnAClosedStreetIsReachedOnceTheStreetIsOpen) {
+  const std::string last = std::to_string(std::abs(usual.ways.back()));
+  server.Put("1.jams", last + " 0 90 0\n-" + last + " 0 90 0\n");
+  Refresh();
+  EXPECT_FALSE(RouteTakes(usual.ways.back()));
+  server.Put("1.jams", "");
+  Refresh();
+  EXPECT_EQ(Route().ways, usual.ways);
+}
+
 TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {
   // The longest straight piece of the route.
   size_t longest = 1;

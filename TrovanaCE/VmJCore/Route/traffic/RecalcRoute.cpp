@@ -3,6 +3,7 @@
 
 #include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/JamStore.h"
+#include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/make/RouteMaker.h"
 #include "VmJCore/Route/roads/EdgeProjection.h"
 #include "VmJCore/Route/roads/MapRouter.h"
@@ -48,6 +49,13 @@ bool BeginsBesideCar(const RouteMapSet& maps, const jRouteRecord& made, const jR
   return std::ranges::all_of(ahead, [&](int32_t way) { return router->IsUsable(way); });
 }
 
+// True when the old way ends beside the finish, whose street was closed when it was made.
+bool EndsNearer(const jRouteRecord& made, const jRouteRecord& old) {
+  constexpr double kRoundingM = 1;
+  const auto gapM = [](const RouteEndMatch& end) { return GeoDistanceMeters(end.point, end.matched); };
+  return gapM(made.finish) < gapM(old.finish) - kRoundingM;
+}
+
 }  // namespace
 
 bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed) {
@@ -79,7 +87,8 @@ bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, 
   if (!isWhole || newPiece == made.end()) return false;
   if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return false;
   const bool beginsInYard = newPiece != made.begin();
-  if (beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece)) return false;
+  const bool isKept = beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece);
+  if (isKept && !EndsNearer(made.back(), *(rest - 1))) return false;
 
   records_ = std::move(made);
   records_.insert(records_.end(), rest, followed.end());
