@@ -33,7 +33,8 @@ std::span<const uint8_t> TablePages::Read(uint32_t place, size_t size) const {
 }
 
 void TablePages::Trim() const {
-  if (loaded_ <= kMaxPages) return;
-  for (Page& page : pages_) page = {};
-  loaded_ = 0;
+  for (; loaded_ > kMaxPages; next_ = (next_ + 1) % pages_.size()) {
+    if (pages_[next_].bytes) --loaded_;
+    pages_[next_] = {};
+  }
 }

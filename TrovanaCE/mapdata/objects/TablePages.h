@@ -36,12 +36,13 @@ public:
   }
   static constexpr size_t kJoined = 1024;
 
-  // Drops the cached pages if there are many. Call it only between searches.
+  // Drops cached pages, in turn, if there are too many: the next letter typed finds most of what this one read. Call it only
+  // between searches.
   void Trim() const;
 
 private:
   static constexpr size_t kPageSize = 16384;
-  static constexpr size_t kMaxPages = 2048;
+  static constexpr size_t kMaxPages = 4096;  // those of a million streets
 
   // A page also holds the beginning of the next one, so that a short record never spans two pages.
   struct Page {
@@ -56,5 +57,6 @@ private:
   uint32_t size_ = 0;
   mutable std::vector<Page> pages_;
   mutable size_t loaded_ = 0;
+  mutable size_t next_ = 0;              // to be dropped
   mutable std::vector<uint8_t> joined_;  // what is too long for a page
 };
