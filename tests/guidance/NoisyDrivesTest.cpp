@@ -185,6 +185,42 @@ TEST(NoisyDrivesTest, InTheDemoCountry) {
   DriveRandomRoutes(start.maps, 100, [&](Vec part) { return country.ToGeo((part - Vec{0.5, 0.5}) * 3000); });
 }
 
+// As between high houses.
+TEST(NoisyDrivesTest, WildFixesNeitherEndTheRouteNorChangeIt) {
+  constexpr double kFinishM = 60;
+  Streets streets;
+  DrawTown(streets);
+  MapsDocument& maps = streets.Open();
+  int drives = 0;
+  for (uint32_t seed = 0; seed < 100; ++seed) {
+    SCOPED_TRACE("drive " + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto upTo = [&random](double most) { return most * (random() % 1000) / 1000; };
+    const GeoPoint start = streets.At({upTo(1500), upTo(1500)}), finish = streets.At({upTo(1500), upTo(1500)});
+    Navigator car(maps);
+    if (!car.Route({start, finish})) continue;
+    const RouteLine line(car.manager.GetRouteAccess().Records());
+    const std::vector<demo::CarState> drive = WithStops(line.Drive());
+    car.Receive(line.ToGeo(drive[0].at), 5, drive[0].courseDeg);
+    car.Step(1000);
+    const double lengthM = Length(line.points);
+    if (lengthM < 200 || std::abs(car.View().GetDistanceToEnd() - lengthM) > 10) continue;
+    const uint32_t makes = car.manager.GetMakeCounter();
+    for (const demo::CarState& state : drive) {
+      const double angle = upTo(2 * std::numbers::pi), errorM = random() % 20 == 0 ? 50 + upTo(350) : 0;
+      const Vec error = Vec{std::cos(angle), std::sin(angle)} * errorM;
+      car.Receive(line.ToGeo(state.at + error), state.speedKmh, state.courseDeg);
+      for (int quarter = 0; quarter < 4; ++quarter) car.Step(250);
+      if (lengthM - state.along < kFinishM) continue;
+      ASSERT_TRUE(car.arrivals.empty()) << state.along << " of " << lengthM;
+      ASSERT_EQ(car.manager.GetMakeCounter(), makes) << state.along << " of " << lengthM;
+    }
+    EXPECT_EQ(car.arrivals, std::vector<std::u16string>{u"@finish"});
+    ++drives;
+  }
+  EXPECT_GT(drives, 50);
+}
+
 TEST(NoisyDrivesTest, AWrongTurnBringsANewRouteWithinSeconds) {
   Streets streets;
   DrawTown(streets);

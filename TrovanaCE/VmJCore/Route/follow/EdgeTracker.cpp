@@ -196,14 +196,16 @@ bool jEdgeTracker::IsConfirmed(const TrackScale& scale, const TrackFix& fix, con
   const bool isStanding = fix.speedKmh < (candidate.state.routeIndex == kNoIndex ? kStandingKmh : kCreepingKmh);
   if (isStanding && current_.routeIndex != kNoIndex && current_.near.IsFresh(fix.tick, 0)) return false;
   if (IsLeap(scale, current_, candidate.state)) return false;
+  const bool isNear = current_.Distance() <= 2 * scale.tolerance;
+  const auto route = !route_ ? ElementConfirmer::kNoRoute : isNear ? ElementConfirmer::kNear : ElementConfirmer::kFar;
   return IsOnlySuccessor(*scale.router.Graph(), current_.way, candidate.state.way) ||
-         confirmer_.Confirm(candidate, fix, route_ && current_.Distance() <= 2 * scale.tolerance);
+         confirmer_.Confirm(candidate, fix, route);
 }
 
 bool jEdgeTracker::IsOnOtherGraph(const TrackScale& other, const TrackFix& fix, double scoreToBeat) {
   const std::span<const TrackCandidate> candidates = otherSearch_.Find(other, fix);
   if (candidates.empty() || candidates.front().score <= scoreToBeat) return false;
-  return !hasFix_ || otherConfirmer_.Confirm(candidates.front(), fix, false);
+  return !hasFix_ || otherConfirmer_.Confirm(candidates.front(), fix, ElementConfirmer::kNoRoute);
 }
 
 void jEdgeTracker::Leave(const TrackScale& scale) {

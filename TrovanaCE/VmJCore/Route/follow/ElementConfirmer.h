@@ -2,13 +2,18 @@
 // worse it scores and the slower the car goes. Core thread only.
 #pragma once
 
+#include <algorithm>
+
 #include "TrUtils/Timers.h"
 #include "VmJCore/Route/follow/CandidateSearch.h"
 
 class ElementConfirmer {
 public:
-  // True when the candidate may be taken. `isRouteNear` says that there is a route and the current way is still close.
-  bool Confirm(const TrackCandidate& candidate, const TrackFix& fix, bool isRouteNear) {
+  // Whether there is a route to leave, and whether the current way is still close then.
+  enum Route { kNoRoute, kFar, kNear };
+
+  // True when the candidate may be taken.
+  bool Confirm(const TrackCandidate& candidate, const TrackFix& fix, Route route) {
     constexpr uint32_t kMaxGapMs = 3000;
     const bool isNew = candidate.state.way != pending_ || TicksBetween(lastTick_, fix.tick) > kMaxGapMs;
     lastTick_ = fix.tick;
@@ -17,8 +22,11 @@ public:
       firstTick_ = fix.tick;
       return false;
     }
-    return candidate.state.routeIndex != kNoIndex ||
-           TicksBetween(firstTick_, fix.tick) >= 1000 * WaitSec(candidate.score, fix.speedKmh, isRouteNear);
+    // A stray fix shows in every frame until the next one comes.
+    constexpr uint32_t kOneFixMs = 1200;
+    const bool isOnRoute = candidate.state.routeIndex != kNoIndex;
+    const uint32_t waitMs = isOnRoute ? 0 : 1000 * WaitSec(candidate.score, fix.speedKmh, route == kNear);
+    return TicksBetween(firstTick_, fix.tick) >= std::max(waitMs, route != kNoRoute ? kOneFixMs : 0);
   }
   void Clear() { pending_ = 0; }
 
