@@ -57,7 +57,6 @@ private:
   TrApplication app_;  // The members below use it until they are destroyed.
   FramePresenter presenter_;
   CoreHandlers handlers_;
-  TapRepeatFilter tapFilter_;
   std::optional<Services> services_;
   std::optional<OnlineServices> online_;
   MapOutputDevice backDevice_;
@@ -76,7 +75,6 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
   core_.handlers = &handlers_;
   core_.backDevice = &backDevice_;
   core_.bufferDevice = &bufferDevice_;
-  core_.events.AddFilter(&tapFilter_);
   core_.frameSink = &presenter_;
 }
 
@@ -87,7 +85,6 @@ Core::~Core() {
   app_.SaveSettings(true);
   app_.CloseHwKeys();
   ReleaseSkin();
-  core_.events.RemoveFilter(&tapFilter_);
 }
 
 bool Core::Start() {

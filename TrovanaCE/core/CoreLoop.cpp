@@ -4,6 +4,7 @@
 
 #include "TrUtils/CoreThread.h"
 #include "core/CoreContext.h"
+#include "core/InputGuard.h"
 #include "platform/Clock.h"
 
 namespace {
@@ -25,6 +26,7 @@ bool ModalLoop::Dispatch(ModalLoop* loop) {
   CoreContext& core = GetCoreContext();
   SystemMessage message;
   while (core.events.Take(message)) {
+    if (GetInputGuard().IsStray(message)) continue;
     const SystemMessageId id = message.id;
     if (loop) {
       core.handlers->OnModal(loop->dialog_, message);
@@ -62,6 +64,7 @@ int32_t ModalLoop::Run(intptr_t id) {
   result_ = 0;
   ended_ = false;
   if (!dialog_.OpenModal(id)) return 0;
+  GetInputGuard().OnNewScreen();
   dialog_.Paint();
   dialog_.BeginModal();
 
@@ -69,6 +72,7 @@ int32_t ModalLoop::Run(intptr_t id) {
   innermost = this;
   RunLoop(this);
   innermost = outer_;
+  GetInputGuard().OnNewScreen();
 
   AddSystemMessage(SystemMessageId::kKeyDown);  // the screen underneath paints itself
   return result_;

@@ -6,6 +6,7 @@
 #include "TrUtils/files/IniStore.h"
 #include "TrUtils/xml/XmlDoc.h"
 #include "core/HostCommandQueue.h"
+#include "core/InputGuard.h"
 
 void CoreScope::Reset() {
   assert(IsCoreThread());
@@ -15,6 +16,7 @@ void CoreScope::Reset() {
   core.quit = false;
   for (SystemMessage message; core.events.Take(message);) {}
   while (PopHostCommand()) {}
+  GetInputGuard() = {};
   IniStore::Instance() = {};
   XmlDoc::SetArchive(nullptr);
 }

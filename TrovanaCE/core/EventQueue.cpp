@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr uint32_t kRepeatedTapMs = 300;
 constexpr size_t kFirstRoom = 64;
 
 struct Kind {
@@ -90,16 +89,6 @@ std::string SystemMessageName(SystemMessageId id) {
   return "(" + std::to_string(static_cast<int32_t>(id)) + ")";
 }
 
-bool TapRepeatFilter::Filter(const SystemMessage& message) {
-  if (message.id == SystemMessageId::kMouseDown) {
-    swallowed_ = pressedBefore_ && message.tick - lastDown_ < kRepeatedTapMs;
-    pressedBefore_ = true;
-    lastDown_ = message.tick;
-    return swallowed_;
-  }
-  return message.id == SystemMessageId::kMouseUp && swallowed_;
-}
-
 // A merged event keeps its place and takes the newer tick, so ticks decide first. Both counters wrap.
 bool EventQueue::Waiting::Before(const Waiting& other) const {
   const int classes = ClassOf(message.id) - ClassOf(other.message.id);
@@ -139,11 +128,6 @@ void EventQueue::Post(SystemMessage&& message) {
   message.tick = platform::TickCount();
   std::unique_lock lock(mutex_);
   const bool stops = message.StopsAnimation();
-  for (EventFilter* filter : filters_) {
-    if (!filter->Filter(message)) continue;
-    if (stops) stopAnimation_ = true;
-    return;
-  }
   if (kind && (kind->flags & Kind::kMerged)) {
     const size_t row = kind - kKinds;
     if (!(mergedRows_ >> row & 1)) merged_[row].place = NextPlace();
@@ -252,15 +236,4 @@ const std::atomic<bool>& EventQueue::BeginAnimation() {
 void EventQueue::Wait(uint32_t ms) {
   std::unique_lock lock(mutex_);
   posted_.wait_for(lock, std::chrono::milliseconds(ms), [this] { return !arrived_.empty(); });
-}
-
-void EventQueue::AddFilter(EventFilter* filter) {
-  std::lock_guard lock(mutex_);
-  filters_.push_back(filter);
-}
-
-void EventQueue::RemoveFilter(EventFilter* filter) {
-  std::lock_guard lock(mutex_);
-  const auto found = std::ranges::find(filters_, filter);
-  if (found != filters_.end()) filters_.erase(found);
 }

@@ -4,7 +4,7 @@
 // arrive meanwhile take part in the next choice, so a tap overtakes waiting ticks and fixes. Of a coalesced kind at
 // most one event waits: a newer one takes over its place. Nothing else is ever merged or dropped.
 //
-// One lock guards the queue and its filters. It is held while filters look at an event, never while one is handled.
+// One lock guards the queue. It is never held while an event is handled.
 #pragma once
 
 #include <atomic>
@@ -89,26 +89,6 @@ struct SystemMessage {
 // For log lines: "SCREEN_SIZE", or "(1266)" for a number without a name.
 std::string SystemMessageName(SystemMessageId id);
 
-// Sees each event before it is queued, on the thread that posts it and under the queue's lock: it may set atomics and
-// its own members, and must neither post nor change the filters.
-class EventFilter {
-public:
-  virtual ~EventFilter() = default;
-  // Returns true to swallow the event.
-  virtual bool Filter(const SystemMessage& message) = 0;
-};
-
-// Swallows a press within 300 ms of the one before, and its release with it: fingers bounce on resistive screens.
-class TapRepeatFilter : public EventFilter {
-public:
-  bool Filter(const SystemMessage& message) override;
-
-private:
-  uint32_t lastDown_ = 0;
-  bool pressedBefore_ = false;
-  bool swallowed_ = false;
-};
-
 class EventQueue {
 public:
   EventQueue();
@@ -117,8 +97,6 @@ public:
 
   // Any thread may post.
   void Post(SystemMessage&& message);
-  void AddFilter(EventFilter* filter);
-  void RemoveFilter(EventFilter* filter);
 
   // The functions below are for the core thread only.
 
@@ -161,7 +139,6 @@ private:
 
   std::mutex mutex_;  // guards what follows
   std::condition_variable posted_;
-  std::vector<EventFilter*> filters_;
   std::vector<Waiting> arrived_;  // what the core thread hasn't collected yet
   std::vector<Waiting> merged_;   // the event of each coalesced kind, by its row in the table of kinds
 

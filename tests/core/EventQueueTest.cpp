@@ -133,26 +133,6 @@ TEST_F(QueueTest, AResizeDropsWhatWasMeantForTheOldScreen) {
   EXPECT_EQ(TakeAll(), "MOUSE_DOWN=7 SET_TIMER_INT=50 OBTAIN_DATA SHUTDOWN");
 }
 
-TEST_F(QueueTest, ASecondTapWithin300MsIsSwallowedWithItsRelease) {
-  TapRepeatFilter filter;
-  queue.AddFilter(&filter);
-  Post(kMouseDown, 1);
-  clock.Advance(150);
-  Post(kMouseUp, 1);
-  clock.Advance(149);
-  Post(kMouseDown, 2);
-  clock.Advance(400);  // a long press: its release comes long after the first one
-  Post(kMouseUp, 2);
-  Post(kMouseDown, 3);
-  clock.Advance(10);
-  Post(kMouseUp, 3);
-  Post(kKeyDown, 4);
-  EXPECT_EQ(TakeAll(), "MOUSE_DOWN=1 MOUSE_UP=1 MOUSE_DOWN=3 MOUSE_UP=3 KEY_DOWN=4");
-  queue.RemoveFilter(&filter);
-  Post(kMouseDown, 5);
-  EXPECT_EQ(TakeAll(), "MOUSE_DOWN=5");
-}
-
 TEST(EventQueue, NothingIsLostOrReorderedBetweenThreads) {
   constexpr int kPosters = 4, kEach = 20000;
   EventQueue queue;

@@ -9,6 +9,7 @@
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrPanel.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
+#include "core/InputGuard.h"
 #include "skin/ScreenPalette.h"
 #include "skin/TrResources.h"
 
@@ -83,6 +84,7 @@ bool TrSkinDialog::ReadMenu(std::u16string_view menuName) {
 
 bool TrSkinDialog::LoadKeyboardLayout(std::u16string_view menuName) {
   const TrResources::ShownMenu shown(texts_);
+  GetInputGuard().OnNewScreen();
   return ReadMenu(menuName) && BindKeyboard(GetLayoutVariantName(Localize(u"@layout", u"")));
 }
 

@@ -6,6 +6,7 @@
 
 #include "TrUtils/xml/XmlDoc.h"
 #include "controls/lists/CellFactory.h"
+#include "core/InputGuard.h"
 
 namespace {
 
@@ -265,6 +266,7 @@ void ScrollListElement::Pin(LayoutCell& group, std::span<const CellPtr> childRow
   offset_ = 0;
   RefillCells();
   Changed();
+  GetInputGuard().OnNewScreen();
 }
 
 void ScrollListElement::Unpin() {
@@ -278,6 +280,7 @@ void ScrollListElement::Unpin() {
   offset_ = level.outerOffset;
   revealSelection_ = true;
   RefillCells();
+  GetInputGuard().OnNewScreen();
 }
 
 bool ScrollListElement::CloseSubLevel() {

@@ -1,0 +1,62 @@
+#include "core/InputGuard.h"
+
+#include <gtest/gtest.h>
+
+#include "core/CoreContext.h"
+
+using enum SystemMessageId;
+
+namespace {
+
+constexpr ScreenPoint kHere{100, 100}, kFarther{100, 130};
+
+struct InputGuardTest : testing::Test {
+  InputGuard guard;
+  uint32_t now = 0xFFFFFF00;  // The count of milliseconds wraps during the test.
+
+  bool Reaches(SystemMessageId id, ScreenPoint point) {
+    return !guard.IsStray({.id = id, .tick = now, .p = {point.x, point.y}});
+  }
+  // A tap so long after the beginning of the one before. Its two halves have one fate.
+  bool Tap(uint32_t afterMs, ScreenPoint point = kHere) {
+    constexpr uint32_t kDownMs = 60;
+    now += afterMs;
+    const bool pressed = Reaches(kMouseDown, point);
+    now += kDownMs;
+    EXPECT_EQ(Reaches(kMouseMove, point), pressed);
+    EXPECT_EQ(Reaches(kMouseUp, point), pressed);
+    now -= kDownMs;
+    return pressed;
+  }
+};
+
+}  // namespace
+
+TEST_F(InputGuardTest, TheSecondHalfOfADoubleTapDoesNotHitTheScreenThatTheFirstOpened) {
+  EXPECT_TRUE(Tap(0));
+  guard.OnNewScreen();
+  EXPECT_FALSE(Tap(150));
+  EXPECT_FALSE(Tap(149));
+  EXPECT_TRUE(Tap(1)) << "stray taps don't prolong the time";
+
+  guard.OnNewScreen();
+  EXPECT_TRUE(Tap(150, kFarther)) << "another button is meant";
+}
+
+TEST_F(InputGuardTest, OnOneScreenOnlyABounceIsStray) {
+  for (int i = 0; i < 5; ++i) EXPECT_TRUE(Tap(100));
+  EXPECT_FALSE(Tap(89));
+  EXPECT_TRUE(Tap(60));
+}
+
+TEST_F(InputGuardTest, TheKeyThatOpensAScreenTypesNothingThere) {
+  const auto key = [this](SystemMessageId id) { return Reaches(id, {'K', 0}); };
+  EXPECT_TRUE(key(kKeyDown));
+  EXPECT_TRUE(key(kKeyPress));
+  guard.OnNewScreen();
+  EXPECT_FALSE(key(kKeyPress)) << "it is still held";
+  EXPECT_TRUE(key(kKeyRepeat));
+  EXPECT_FALSE(key(kKeyPress));
+  EXPECT_TRUE(key(kKeyUp));
+  EXPECT_TRUE(key(kKeyPress)) << "from an input method, without a key";
+}
