@@ -6,6 +6,7 @@
 #include "TrUtils/CoreThread.h"
 #include "core/CoreLoop.h"
 #include "core/HostCommandQueue.h"
+#include "core/InputGuard.h"
 #include "core/TrApp.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "support/TestServer.h"
@@ -16,6 +17,8 @@ namespace {
 
 // 2026-06-15 at 10:00 UTC: broad daylight in the demo country.
 constexpr int64_t kMorningMicros = 1781517600 * int64_t{1'000'000};
+// So far a finger rolls while it taps.
+constexpr double kRollMm = 0.9;
 
 }  // namespace
 
@@ -134,6 +137,8 @@ bool Story::WaitUntil(const std::function<bool()>& condition, uint32_t limitMs) 
 void Story::PutFinger(ScreenPoint point) {
   const uint32_t passed = lastTouch_ ? platform::TickCount() - *lastTouch_ : options_.paceMs;
   if (passed < options_.paceMs) Wait(options_.paceMs - passed);
+  // Whoever sees a new screen needs a moment before touching the same spot again.
+  while (running_ && GetInputGuard().IsStrayPress(point, platform::TickCount())) Wait(kLoopPauseMs);
   lastTouch_ = platform::TickCount();
   Post(kMouseDown, point.x, point.y);
 }
@@ -143,9 +148,13 @@ void Story::LiftFinger(ScreenPoint point) { Post(kMouseUp, point.x, point.y); }
 
 void Story::Tap(ScreenPoint point) {
   constexpr uint32_t kDownMs = 60;
+  const int roll = static_cast<int>(kRollMm * options_.dpi / 25.4);
+  const ScreenPoint rolled = {point.x, point.y + (point.y + roll < options_.screen.height ? roll : -roll)};
   PutFinger(point);
-  Wait(kDownMs);
-  LiftFinger(point);
+  Wait(kDownMs / 2);
+  MoveFinger(rolled);
+  Wait(kDownMs / 2);
+  LiftFinger(rolled);
 }
 
 void Story::Slide(ScreenPoint from, ScreenPoint to) {

@@ -37,7 +37,7 @@ struct StoryOptions {
   bool started = true;           // False lets the test change the device first, and then call Start.
   uint32_t firstTick = 1000000;  // Near 2^32 the count wraps during the story.
   uint32_t slowMs = 0;           // A slow device needs so long for a frame or a turn of its loop, and draws less often.
-  uint32_t paceMs = 320;         // The user's finger comes down no sooner than this after the time before.
+  uint32_t paceMs = 150;         // The user's finger comes down no sooner than this after the time before.
   bool networkInTurns = false;   // True makes a story with a server repeat itself exactly; see NetworkInTurns.h.
 };
 

@@ -173,10 +173,20 @@ ControlAnswer Keyboard::OnMouseMove(ScreenPoint point) {
     const int64_t dy = int64_t{point.y} - from.y;
     dragging_ =
         std::max(std::abs(dx), std::abs(dy)) > kDragDistance || dx * dx + dy * dy > kDragDistance * kDragDistance;
-    if (dragging_) dragCell_ = HitTest(root_, from, [from](LayoutCell& cell) { return cell.OnPointerMove(from); });
+    if (dragging_) {
+      dragCell_ =
+          HitTest(root_, from, [&](LayoutCell& cell) { return IsUnderFinger(cell) && cell.OnPointerMove(from); });
+    }
   }
   Drag(point);
   return UsedIf(dragCell_ != nullptr);
+}
+
+// A button takes no drag itself, and what lies behind it must not: a finger that taps rolls a little.
+bool Keyboard::IsUnderFinger(const LayoutCell& cell) const {
+  const LayoutCell* pressed = focus_.get();
+  while (pressed && pressed != &cell) pressed = pressed->GetParent();
+  return pressed || !focus_;
 }
 
 void Keyboard::Drag(ScreenPoint point) {

@@ -123,6 +123,7 @@ private:
     uint32_t delayMs = 0;
   };
 
+  bool IsUnderFinger(const LayoutCell& cell) const;
   void Drag(ScreenPoint point);
   bool RepeatKey();
   CellPtr HighlightFirstFocusable();

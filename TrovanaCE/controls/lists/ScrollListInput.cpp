@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "TrUtils/NumCast.h"
 #include "controls/lists/ScrollListElement.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
@@ -11,7 +12,9 @@
 
 namespace {
 
-constexpr int32_t kLongestTapPath = 6;  // It is in pixels.
+// A finger that taps rolls a little. On a coarse screen its jitter takes some pixels, whatever their size.
+constexpr double kTapRollMm = 1.5;
+constexpr int32_t kTapJitterPixels = 6;
 constexpr uint32_t kShortestTapMs = 5;
 constexpr uint32_t kHoldMs = 200;
 constexpr uint32_t kFlingDelayMs = 20;  // A finger that bounces is back within this time.
@@ -21,10 +24,15 @@ constexpr uint32_t kShortestPauseMs = 2;
 constexpr uint32_t kInterruptionMs = 250;
 constexpr double kDefaultPixelsPerMm = 3.5;
 
-double ScreenWidthMm() {
-  const GraphicsDevice screen = GetGraphicsDevice();
-  return screen.width / (screen.pixelsPerMm > 0 ? screen.pixelsPerMm : kDefaultPixelsPerMm);
+double PixelsPerMm() {
+  const double pixelsPerMm = GetGraphicsDevice().pixelsPerMm;
+  return pixelsPerMm > 0 ? pixelsPerMm : kDefaultPixelsPerMm;
 }
+
+double ScreenWidthMm() { return GetGraphicsDevice().width / PixelsPerMm(); }
+
+// How far the finger may move up and down, all in all, in a tap.
+int32_t LongestTapPath() { return std::max(RoundCast<int32_t>(kTapRollMm * PixelsPerMm()), kTapJitterPixels); }
 
 void ListenToTicks(ScrollListElement& list) {
   if (Keyboard* keyboard = Keyboard::Of(list)) {
@@ -58,7 +66,7 @@ void ScrollListElement::OnPress(const CellPtr& row) {
   ListenToTicks(*this);
 }
 
-bool ScrollListElement::IsStillPress() const { return press_ && (!drag_ || drag_->pathLength <= kLongestTapPath); }
+bool ScrollListElement::IsStillPress() const { return press_ && (!drag_ || drag_->pathLength <= LongestTapPath()); }
 
 // Ends the press. True when it was a tap on this row.
 bool ScrollListElement::OnLift(const LayoutCell* row) {
@@ -66,7 +74,7 @@ bool ScrollListElement::OnLift(const LayoutCell* row) {
       IsStillPress() && press_->row.lock().get() == row && platform::TickCount() - press_->tick >= kShortestTapMs;
   press_.reset();
   EndDrag();
-  return isTap && !IsFlinging();
+  return isTap;
 }
 
 bool ScrollListElement::EndPressOnPart(RowCell& row) { return OnLift(&row); }
@@ -115,9 +123,12 @@ void ScrollListElement::Drop(ScreenPoint) {
 }
 
 void ScrollListElement::EndDrag() {
-  if (!std::exchange(drag_, std::nullopt)) return;
+  if (!drag_) return;
+  const bool isRoll = drag_->pathLength <= LongestTapPath();
+  drag_.reset();
   Arrange();  // What was pulled past an end snaps back.
   Changed();
+  if (isRoll) return;
   const double speed = dragRecord_.EstimateFling(ScreenWidthMm());
   const bool hasRoom = speed > 0 ? first_ > LevelBegin() || offset_ < 0 : speed < 0 && HasCellsBelow();
   if (!hasRoom) return;

@@ -155,6 +155,7 @@ void TrMapScreen::OnTimer(uint32_t now) {
 // Pointer input
 
 bool TrMapScreen::OnPointerDown(ScreenPoint point, MapOutputDevice* device) {
+  pressPoint_ = point;
   pressedSince_ = platform::TickCount();
   if (IsPointMenuOpen()) {
     Press(pointMenu_, point, device);
@@ -197,7 +198,7 @@ void TrMapScreen::OnPointerUp(ScreenPoint point, bool mapDragged) {
     return;
   }
   const bool taken = DispatchRelease(point);
-  if (pressedSince && !taken && !captured && !mapDragged) OnTap(point, lastRelease_ - *pressedSince);
+  if (pressedSince && !taken && !captured && !mapDragged) OnTap(pressPoint_, lastRelease_ - *pressedSince);
 }
 
 bool TrMapScreen::DispatchRelease(ScreenPoint point) {

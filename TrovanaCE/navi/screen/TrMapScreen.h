@@ -94,6 +94,7 @@ private:
 
   std::function<bool(ScreenPoint)> tapHandler_;
   ScreenPoint tapPoint_ = {-1, -1};
+  ScreenPoint pressPoint_;  // The tapped place is where the finger came down.
   bool markerShown_ = false;
   // These are tick counts.
   std::optional<uint32_t> pointMenuSince_;
