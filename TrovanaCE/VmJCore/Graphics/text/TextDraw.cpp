@@ -57,9 +57,9 @@ GlyphPen OnWholeRow(const TextState& text, GlyphPen pen) {
   return {pen.x, (row << kPenShift) - baseline};
 }
 
-// Draws the lines of the last layout, starting with the styles that were on when the layout began.
-void DrawLines(jGraphics& g, TextState& text, const TextStyles& styles, int x, int y) {
-  text.SelectStyles(styles);
+// Draws the lines of the last layout.
+void DrawLines(jGraphics& g, TextState& text, int x, int y) {
+  const TextStyles before = text.styles;
   int64_t down = -kFontLineTop;
   if ((text.align & kAlignBaseline) == kAlignBaseline) {
     down = -(text.face->record.ascent + kFontLineTop);
@@ -80,6 +80,7 @@ void DrawLines(jGraphics& g, TextState& text, const TextStyles& styles, int x, i
     if (text.styles.font.underline) DrawUnderline(g, text, pen, line.width);
     origin = origin.Moved(text.scale, 0, int64_t{kFontUnits} * text.scale.y);
   }
+  text.SelectStyles(before);
 }
 
 }  // namespace
@@ -87,29 +88,28 @@ void DrawLines(jGraphics& g, TextState& text, const TextStyles& styles, int x, i
 void DrawText(jGraphics& g, int x, int y, std::u16string_view string) {
   TextState* text = TextOf(g);
   if (!text || !IsPosition(x, y)) return;
-  const TextStyles styles = text->styles;
   text->LayOut(string);
   // A text that begins this far outside the clip can't reach into it, whatever its direction.
   const int64_t reach =
       static_cast<int64_t>(string.size()) * text->scale.x + static_cast<int64_t>(text->lines.size()) * text->scale.y;
   if (x < -reach || x > g.GetWidth() + reach || y < -reach || y > g.GetHeight() + reach) return;
-  DrawLines(g, *text, styles, x, y);
+  DrawLines(g, *text, x, y);
 }
 
 void DrawTextHalo(jGraphics& g, int x, int y, std::u16string_view string, uint32_t textColor, uint32_t haloColor,
                   FontStyle style) {
   TextState* text = TextOf(g);
   if (!text || !IsPosition(x, y)) return;
-  TextStyles styles{style};
-  text->SelectStyles(styles);
+  text->SelectStyles({style});
   text->LayOut(string);
   if (style.halo) {
     text->color = haloColor;
-    DrawLines(g, *text, styles, x, y);
-    styles.font.halo = false;
+    DrawLines(g, *text, x, y);
+    style.halo = false;
+    text->SelectStyles({style});
   }
   text->color = textColor;
-  DrawLines(g, *text, styles, x, y);
+  DrawLines(g, *text, x, y);
 }
 
 void DrawTextAligned(jGraphics& g, const MapRect& box, std::u16string_view string, int align, uint32_t textColor,
@@ -139,8 +139,7 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   if (!text) return;
   const int width = box.right - box.left;
   // The text is measured with the styles that it will be drawn with, not with those that the last text left on.
-  const TextStyles styles{style};
-  text->SelectStyles(styles);
+  text->SelectStyles({style});
   const size_t fitting = FitText(g, string, width);
   // Drawn in one piece, several lines would begin in the middle of the box and run out of it.
   const bool centresLines = (align & kAlignBaseline) == kAlignBaseline && string.find(u'\n') != string.npos;
@@ -148,7 +147,6 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
     return DrawTextAligned(g, box, string, align, textColor, haloColor, style);
   }
   text->wrapped = string;
-  text->SelectStyles(styles);
   const int lines = WrapText(g, text->wrapped, width, u' ', false);
   const int height = (box.bottom - box.top) / lines;
   std::u16string_view rest = text->wrapped;

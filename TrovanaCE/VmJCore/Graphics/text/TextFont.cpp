@@ -16,7 +16,7 @@ bool IsSize(double size) { return size >= 3 && size <= 1500; }
 void SelectFace(TextState& text, const jFontSet& fonts, std::u16string_view name, const FontStyle& style) {
   text.faceName = name.substr(0, kFontNameLength);
   text.face = &fonts.Faces()[std::max(fonts.FindFace(name), 0)];
-  text.SelectStyles({style});  // A tag that an earlier text left open ends here.
+  text.SelectStyles({style});
 }
 
 void UpdateScale(TextState& text) {

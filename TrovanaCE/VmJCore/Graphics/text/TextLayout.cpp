@@ -56,6 +56,7 @@ size_t TextState::TakeTag(std::u16string_view text) {
 }
 
 void TextState::LayOut(std::u16string_view text) {
+  const TextStyles before = styles;
   lines.clear();
   widest = 0;
   size_t begin = 0;
@@ -77,6 +78,7 @@ void TextState::LayOut(std::u16string_view text) {
     }
   }
   endLine(text.size());
+  SelectStyles(before);
 }
 
 double GetCharWidth(jGraphics& g, char16_t c) {

@@ -11,7 +11,7 @@
 
 struct jFontFace;
 
-// The styles that are on, as the font choice and the tags of a string have left them.
+// The styles that are on: those of the font, and within a string also those of its tags.
 struct TextStyles {
   FontStyle font;
   bool subscript = false;

@@ -7,6 +7,7 @@ int WrapText(jGraphics& g, std::u16string& string, int width, char16_t breakChar
   double run = 0;
   size_t lineBegin = 0;
   size_t breakAt = string.npos;
+  const TextStyles before = text ? text->styles : TextStyles{};
   TextStyles stylesAtBreak;
 
   // After a break this goes back to the start of the new line, whose characters are measured again.
@@ -47,6 +48,7 @@ int WrapText(jGraphics& g, std::u16string& string, int width, char16_t breakChar
     }
     ++i;
   }
+  if (text) text->SelectStyles(before);
   return lines;
 }
 

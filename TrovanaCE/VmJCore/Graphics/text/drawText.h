@@ -4,7 +4,7 @@
 // then nothing is drawn, measures are 0 and what could fail is false.
 //
 // Strings may carry tags: <b>, <i>, <u>, <sub>, <super>, each with its closing form, in any case. Whatever else looks
-// like a tag is text. Tags switch the context's styles, so a string that leaves one open leaves the style on.
+// like a tag is text. A tag that a string leaves open ends with the string.
 //
 // A string is as wide as it is drawn: measuring and drawing step from glyph to glyph by the same rule. A character that
 // the face lacks shows the face's sign for that; the log names each such character once.

@@ -173,6 +173,25 @@ TEST_F(TextTest, DrawsHalosUnderlinesAndRaisedLetters) {
   EXPECT_EQ(topOf(25), 28);
 }
 
+// Texts come from messages and charts, too, so nobody can rely on closing tags.
+TEST_F(TextTest, AnOpenTagEndsWithItsText) {
+  const auto picture = [this] {
+    g_->Clear(0);
+    DrawText(*g_, 10, 10, u"ao");
+    return Picture(40, 40);
+  };
+  const auto usual = picture();
+  std::u16string text = u"<b><u><sub>a<super>a";
+  MeasureText(*g_, text);
+  EXPECT_EQ(picture(), usual) << "after measuring";
+  WrapText(*g_, text, 15, u' ', false);
+  EXPECT_EQ(picture(), usual) << "after wrapping";
+  DrawText(*g_, 0, 0, text);
+  EXPECT_EQ(picture(), usual) << "after drawing";
+  DrawTextOutlined(*g_, 0, 0, text, kWhite, kRed);
+  EXPECT_EQ(picture(), usual) << "after drawing with a halo";
+}
+
 TEST_F(TextTest, WrapsAtTheLastBreakThatFits) {
   const struct {
     const char16_t* text;
