@@ -62,10 +62,6 @@ void AppMap::RedrawMap(bool showAtOnce) {
   if (View() && !IsMapCovered()) View()->Update(kKeptFrame, showAtOnce);
 }
 
-void AppMap::RedrawMapLight() {
-  if (View()) View()->Update(kQuickFrame, false);
-}
-
 void AppMap::InitChartListeners() {
   static ScreenNews news;
   if (View()) screenNews_ = View()->AddViewListener(news);

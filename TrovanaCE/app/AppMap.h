@@ -15,7 +15,6 @@ public:
   bool IsMapActive() const override { return mapActive_; }
   void SetMapActive(bool active) override;
   void RedrawMap(bool showAtOnce) override;
-  void RedrawMapLight() override;
   void SaveScreenshot() override;
   bool IsViewAtScreenResolution() const override;
   void InitChartListeners() override;

@@ -7,6 +7,7 @@
 #include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/JamStore.h"
+#include "controls/dialogs/TrMessageBox.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
@@ -195,6 +196,7 @@ void TrNaviView::Tick(uint32_t tick) {
 
 // A screen that has borrowed the map may be reading the route, which must not change under it.
 void TrNaviView::OnModalTick(uint32_t tick) {
+  if (TrMessageBox::OverMap()) return OnTick(tick);
   if (IsUserMove()) return;
   if (GetRouteManager()) GetRouteManager()->SetTick(tick);
   car_->Step(tick);

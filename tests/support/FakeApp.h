@@ -91,7 +91,6 @@ public:
   bool IsMapActive() const override { return false; }
   void SetMapActive(bool) override {}
   void RedrawMap(bool) override {}
-  void RedrawMapLight() override {}
   void SaveScreenshot() override {}
   bool IsViewAtScreenResolution() const override { return false; }
   void InitChartListeners() override {}

@@ -3,18 +3,24 @@
 #include <algorithm>
 
 #include "VmJCore/Graphics/jGraphics.h"
-#include "controls/dialogs/MapSleep.h"
+#include "controls/keyboard/Keyboard.h"
+#include "core/TrApp.h"
 #include "skin/TrResources.h"
+#include "skin/cells/TextCell.h"
 
 namespace {
 
+constexpr std::u16string_view kYesButton = u"MB_OK";  // also the only one of a notice
 constexpr uint32_t kCountdownTimer = 7001, kCountdownPeriodMs = 400;
 constexpr int kSpeedPerStep = 40;
 
 std::u16string ScreenFor(MessageButtons buttons, bool customButtons) {
-  if (customButtons) return u"MessageBoxCustom";
-  const std::u16string name = buttons == MessageButtons::kOk ? u"MessageBoxOk" : u"MessageBoxYesNo";
-  return GetApp().IsMapCovered() ? name : name + u"_map";
+  std::u16string name = u"MessageBoxYesNo";
+  if (customButtons) name = u"MessageBoxCustom";
+  if (buttons == MessageButtons::kOk) name = u"MessageBoxOk";
+  // Not every skin has a custom box for the map.
+  const std::u16string overMap = name + u"_map";
+  return GetApp().IsMapCovered() || !GetSkinResources().FindNode(u"menu", overMap) ? name : overMap;
 }
 
 }  // namespace
@@ -39,36 +45,50 @@ MessageAnswer TrMessageBox::ShowCustom(TrDialog* owner, std::u16string_view text
 }
 
 TrMessageBox::TrMessageBox(TrDialog* owner, std::u16string_view text, MessageButtons buttons, bool customButtons)
-    : TrSkinDialog(owner, ScreenFor(buttons, customButtons)), text_(text), buttons_(buttons) {}
+    : TrSkinDialog(owner, ScreenFor(buttons, customButtons)),
+      text_(text),
+      buttons_(buttons),
+      isOverMap_(!GetApp().IsMapCovered()) {}
 
 TrMessageBox::~TrMessageBox() = default;
 
 // The box keeps its own copy of the screen. The map's last picture is left untouched, because the map is restored from
 // it.
-void TrMessageBox::FreezeScreen() {
-  const jGraphics* screen = GetScreenSurface();
-  frozenScreen_ = screen ? jGraphics::Create(nullptr, screen->GetWidth(), screen->GetHeight()) : nullptr;
-  if (frozenScreen_) frozenScreen_->CopySurface(*screen);
+void TrMessageBox::Freeze(const jGraphics& picture) {
+  const int width = picture.GetWidth(), height = picture.GetHeight();
+  if (!frozenScreen_ || frozenScreen_->GetWidth() != width || frozenScreen_->GetHeight() != height) {
+    frozenScreen_ = jGraphics::Create(nullptr, width, height);
+  }
+  if (frozenScreen_) frozenScreen_->CopySurface(picture);
 }
 
-// What lies below the box is painted at the new size, and frozen again.
+TrMessageBox* TrMessageBox::OverMap() {
+  const auto& screens = GetOpenScreens();
+  auto* box = screens.empty() ? nullptr : dynamic_cast<TrMessageBox*>(screens.back());
+  return box && box->isOverMap_ ? box : nullptr;
+}
+
+void TrMessageBox::DrawOnMap(const jGraphics& frame) {
+  Freeze(frame);
+  if (!IsVisible()) return;
+  FitToScreen();
+  OnPaint();
+}
+
+// The screen below the box is painted at the new size, and frozen again. The map paints itself.
 void TrMessageBox::OnSize(int width, int height) {
   const auto& screens = GetOpenScreens();
   const auto self = std::ranges::find(screens, this);
   if (self == screens.end()) return;
   if (self != screens.begin()) {
     (*std::prev(self))->Paint();
-  } else {
-    const MapSleep afterwards;
-    GetApp().SetMapActive(true);
-    GetApp().RedrawMapLight();
+    Freeze(*GetScreenSurface());
   }
-  FreezeScreen();
   TrSkinDialog::OnSize(width, height);
 }
 
 DialogResult TrMessageBox::DoModal() {
-  FreezeScreen();
+  if (const jGraphics* screen = GetScreenSurface()) Freeze(*screen);
   const DialogResult result = TrSkinDialog::DoModal();
   // The caller may open another box at once, which would freeze this one's picture.
   if (frozenScreen_) GetScreenSurface()->CopySurface(*frozenScreen_);
@@ -97,6 +117,24 @@ void TrMessageBox::PublishTexts() {
   skin.SetString(u"msgbox_button2", button2_);
 }
 
+// Enter presses the chosen button.
+void TrMessageBox::ChooseButton() {
+  Keyboard& layout = *GetKeyboard();
+  CellPtr chosen;
+  layout.GetRootCell()->ForEachCell([&](LayoutCell& cell) {
+    if (cell.AsTextCell() && Localize(cell.AsTextCell()->GetAction()) == kYesButton) chosen = cell.shared_from_this();
+  });
+  if (chosen) layout.SetFocus(chosen);
+}
+
+// A finger that was lifted beside the buttons has chosen none.
+void TrMessageBox::OnMouseUp(ScreenPoint point) {
+  TrSkinDialog::OnMouseUp(point);
+  if (!IsVisible() || GetKeyboard()->FindFocusedCell()) return;
+  ChooseButton();
+  Paint();
+}
+
 void TrMessageBox::SetText(std::u16string_view text) {
   text_ = text;
   PublishTexts();
@@ -114,7 +152,7 @@ void TrMessageBox::OnTimer(uint32_t id) {
 bool TrMessageBox::OnAction(std::u16string_view action) {
   const std::u16string button = Localize(action);
   const bool isQuestion = buttons_ == MessageButtons::kYesNo;
-  if (button == u"MB_OK") {
+  if (button == kYesButton) {
     Answer(isQuestion ? MessageAnswer::kYes : MessageAnswer::kOk);
     return true;
   }

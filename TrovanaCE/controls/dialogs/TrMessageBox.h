@@ -1,6 +1,7 @@
 // The program's one way to tell or ask something: an OK box, a Yes/No box, and a box with two buttons of the caller's that
-// waits for work in the background. It lies over a frozen picture of what was on the screen, and closes by itself when
-// nobody answers. Most callers reach it through TrApp::ShowMessage. Texts may be keys of the skin. Core thread only.
+// waits for work in the background. It lies over a frozen picture of the screen that it was opened from, but over the map
+// the drive goes on beneath it. It closes by itself when nobody answers. Most callers reach it through
+// TrApp::ShowMessage. Texts may be keys of the skin. Core thread only.
 #pragma once
 
 #include <functional>
@@ -18,6 +19,10 @@ public:
   static MessageAnswer ShowCustom(TrDialog* owner, std::u16string_view text, int speed, std::u16string_view button1,
                                   std::u16string_view button2 = {}, std::function<bool()> isOver = {});
 
+  // The box that lies over the map, or null. The map draws it on top of each of its frames.
+  static TrMessageBox* OverMap();
+  void DrawOnMap(const jGraphics& frame);
+
   TrMessageBox(TrDialog* owner, std::u16string_view text, MessageButtons buttons, bool customButtons = false);
   ~TrMessageBox() override;
 
@@ -30,18 +35,23 @@ protected:
   void OnSize(int width, int height) override;
   void OnTimer(uint32_t id) override;
   void PublishTexts() override;
+  void OnLayoutBound() override { ChooseButton(); }
+  void OnMouseUp(ScreenPoint point) override;
   const jGraphics* GetBackground() const override;
+  bool LetsMapSleep() const override { return !isOverMap_; }
 
   void SetText(std::u16string_view text);
 
 private:
-  void FreezeScreen();
+  void ChooseButton();
+  void Freeze(const jGraphics& picture);
   void Answer(MessageAnswer answer);
 
   std::u16string text_;
   std::u16string button1_;
   std::u16string button2_;
   const MessageButtons buttons_;
+  const bool isOverMap_;
   MessageAnswer answer_ = MessageAnswer::kCancel;
   int elapsedPercent_ = 0;
   int stepPercent_ = 2;  // Each tick advances the countdown by this much.

@@ -42,7 +42,8 @@ void TrSkinDialog::SetOpen(bool open) {
 }
 
 DialogResult TrSkinDialog::DoModal() {
-  const MapSleep sleep;
+  std::optional<MapSleep> sleep;
+  if (LetsMapSleep()) sleep.emplace();
   const TrResources::ShownMenu shown(texts_);
   SetOpen(true);
   SetRect(GetScreenRect());

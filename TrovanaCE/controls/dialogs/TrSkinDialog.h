@@ -30,7 +30,7 @@ public:
   TrSkinDialog(TrDialog* owner, std::u16string_view screenName, int mode = 0);
   ~TrSkinDialog() override;
 
-  // The map sleeps meanwhile. A screen that is shown again starts in the menu that it showed last.
+  // The map sleeps meanwhile, unless the screen lets it live on. A screen that is shown again starts in the menu that it showed last.
   DialogResult DoModal() override;
   bool OnAction(std::u16string_view action) override;
 
@@ -48,6 +48,7 @@ protected:
   void OnPaint() override;
   void SwitchMenu(std::u16string_view name) override;
 
+  virtual bool LetsMapSleep() const { return true; }
   // A screen sets the texts that its layout shows here. It is called each time that the menu's own have been read.
   virtual void PublishTexts() {}
   // Reads the menu's texts. False when the skin lacks it.

@@ -20,7 +20,6 @@ public:
   virtual bool IsMapActive() const = 0;  // the view works only while it is
   virtual void SetMapActive(bool) = 0;
   virtual void RedrawMap(bool showAtOnce) = 0;  // unless it is covered
-  virtual void RedrawMapLight() = 0;            // roughly, and also behind a screen
   virtual void SaveScreenshot() = 0;
   virtual bool IsViewAtScreenResolution() const = 0;
   virtual void InitChartListeners() = 0;

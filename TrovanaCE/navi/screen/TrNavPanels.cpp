@@ -4,7 +4,9 @@
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/text/Format.h"
+#include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/result/RouteResult.h"
+#include "controls/dialogs/TrMessageBox.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "gpsrx/BaudRate.h"
@@ -58,7 +60,8 @@ std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
 
 void TrNavPanels::Draw(MapOutputDevice& device) {
   const TrApp& app = GetApp();
-  if (app.IsMapCovered() || !app.IsMenusLoaded()) return;
+  TrMessageBox* const box = TrMessageBox::OverMap();
+  if ((app.IsMapCovered() && !box) || !app.IsMenusLoaded()) return;
   PublishCarMenu();
   UpdateSharedIcons();
   screen_.ButtonsPanel().Update(screen_.IsPointMenuOpen() || screen_.IsTapMarkerShown());
@@ -72,8 +75,9 @@ void TrNavPanels::Draw(MapOutputDevice& device) {
   screen_.DrawDrivePanel(device, app.IsFollowCar() && !screen_.IsPointMenuOpen() && !screen_.IsCurrentPanel() &&
                                      app.GetGpsStatus() == GpsStatus::kFix);
   if (!buttonsLieBelow) screen_.DrawPanels(device);
-  TakeMapRect();
   screen_.DrawMenuPanel(device);
+  if (box) box->DrawOnMap(device.Graphics());
+  TakeMapRect();
 }
 
 // The room for the map is known only once the panels have been drawn, so a change needs another frame.
