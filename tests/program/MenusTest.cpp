@@ -71,7 +71,7 @@ TEST(Menus, TheMapComesBackAsItWas) {
   TapOn(story, u"menu_back");
   EXPECT_GT(story.Picture().SharedWith(map), 0.99);
   story.Do([] { GetApp().AskCustom(nullptr, u"Busy", 0, u"One", u"Two"); });
-  EXPECT_EQ(ScreenName(), u"MessageBoxCustom");
+  EXPECT_EQ(ScreenName(), u"MessageBoxCustom_map");
   TapOn(story, u"Two");
   EXPECT_GT(story.Picture().SharedWith(map), 0.99);
 }

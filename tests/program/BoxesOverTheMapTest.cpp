@@ -1,0 +1,81 @@
+// A box that opens during a drive must neither hide the next turn nor hold up the guidance.
+#include <gtest/gtest.h>
+
+#include "VmJCore/Route/RouteManager.h"
+#include "controls/keyboard/TrControl.h"
+#include "core/TrApp.h"
+#include "navi/TrNaviView.h"
+#include "skin/TrResources.h"
+#include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
+
+namespace {
+
+struct Box {
+  const char* what;
+  std::function<void()> show;
+};
+const Box kBoxes[] = {
+    {"a message", [] { GetApp().AskCustom(nullptr, u"from: Mira\nHello!", 20, u"@g_ok", u"@g_reply"); }},
+    {"a notice", [] { GetApp().ShowMessage(u"@say_server_connection_off"); }},
+    {"a question", [] { GetApp().ShowMessage(u"@ask_restore_defaults", MessageButtons::kYesNo); }},
+};
+
+class Journey {
+public:
+  explicit Journey(platform::Size screen = {800, 480}) : story({.screen = screen}) {
+    const GeoPoint town = GetApp().GetCameraState();
+    for (int i = 0; i < 4; ++i, story.Wait(1000)) Fix(story, town);
+    story.Do([town] { GetApp().SetRouteFinish({town.lat + 0.012, town.lon + 0.015}); });
+    story.Wait(1000);
+    Spoken(story);
+  }
+  void GoOn(size_t seconds = SIZE_MAX) {
+    DriveRoute(story, GetCoreContext().view->GetRouteManager()->GetRouteAccess(), seconds);
+  }
+
+  Story story;
+};
+
+// How many pixels of the upper left part, where the next turn is told, differ.
+int CountChanges(const ScreenPicture& a, const ScreenPicture& b) {
+  int changed = 0;
+  for (int y = 0; y < a.size.height / 5; ++y) {
+    for (int x = 0; x < a.size.width / 5; ++x) changed += !std::equal(a.At(x, y), a.At(x, y) + 3, b.At(x, y));
+  }
+  return changed;
+}
+
+}  // namespace
+
+TEST(BoxesOverTheMap, LeaveTheCardOfTheNextTurnFreeAndCounting) {
+  for (const platform::Size screen : {platform::Size{800, 480}, {480, 800}}) {
+    for (const Box& box : kBoxes) {
+      SCOPED_TRACE(box.what);
+      Journey drive(screen);
+      drive.story.Do(box.show);
+      ASSERT_TRUE(TopScreen());
+      const std::u16string distance = Localize(u"@navPanel_txt_dist2m1");
+      const ScreenPicture before = drive.story.Picture();
+      drive.GoOn(15);
+      ASSERT_TRUE(TopScreen());
+      EXPECT_NE(Localize(u"@navPanel_txt_dist2m1"), distance);
+      EXPECT_GT(CountChanges(drive.story.Picture(), before), 50);
+      drive.story.Press(kKeyEnter);
+      EXPECT_FALSE(TopScreen());
+    }
+  }
+}
+
+TEST(BoxesOverTheMap, LeaveTheVoiceSpeaking) {
+  std::vector<std::string> said[2];
+  for (const bool hasMessage : {false, true}) {
+    Journey drive;
+    if (hasMessage) drive.story.Do(kBoxes[0].show);
+    drive.GoOn();
+    said[hasMessage] = Spoken(drive.story);
+    EXPECT_EQ(TopScreen() != nullptr, hasMessage);
+  }
+  EXPECT_GT(said[0].size(), 2u);
+  EXPECT_EQ(said[1], said[0]);
+}
