@@ -140,7 +140,7 @@ void AtlasBuilder::AddRecord(const ChartRecord& record) {
   Chart& chart = charts_.emplace_back();
   chart.record = record;
   chart.record.descriptor = nullptr;
-  if (!record.IsUsable()) return;
+  if (record.Has(ChartRecord::kDamaged)) return;
   ChartDescriptor descriptor;
   if (OpenChartFile(descriptor, record.path)) {
     ReadCountry(descriptor.Header(), chart);
@@ -175,7 +175,7 @@ std::vector<ChartRecord> AtlasBuilder::Finish(const ParamXml* parameters) {
 }
 
 // A country's chart shows larger scales than those that it lists, and so comes after them. One that is listed by an
-// earlier chart stays a country of its own.
+// earlier chart stays a country of its own, and one that the user has switched off keeps its charts.
 void AtlasBuilder::LinkCountries() {
   std::unordered_map<std::u16string, int> places;
   for (int i = 0; i < static_cast<int>(charts_.size()); ++i) places[platform::FoldCase(charts_[i].record.path)] = i;
@@ -190,7 +190,7 @@ void AtlasBuilder::LinkCountries() {
   };
   for (int i = 0; i < static_cast<int>(charts_.size()); ++i) {
     Chart& chart = charts_[i];
-    const bool isCountry = chart.mayBeCountry && chart.record.IsUsable();
+    const bool isCountry = chart.mayBeCountry && !chart.record.Has(ChartRecord::kDamaged);
     chart.record.parent = isCountry ? ChartRecord::kTopLevel : ChartRecord::kDetached;
     if (!isCountry) continue;
     for (const std::u16string& name : chart.listed) {

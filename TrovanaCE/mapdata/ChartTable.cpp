@@ -22,7 +22,9 @@ void ChartTable::SetCharts(std::vector<ChartRecord>&& charts) {
   charts_ = std::move(charts);
   byPath_.clear();
   for (int i = 0; i < GetChartCount(); ++i) byPath_.emplace(platform::FoldCase(charts_[i].path), i);
-  hasCountries_ = FindNextTopChart() != -1 || FindNextGeneralMap() != -1;
+  hasCountries_ = std::ranges::any_of(charts_, [](const ChartRecord& chart) {
+    return chart.Has(ChartRecord::kGeneralMap) || (chart.IsTopChart() && chart.IsUsable());
+  });
 }
 
 int ChartTable::FindChartByName(std::u16string_view path) const {

@@ -103,7 +103,7 @@ void MapsDocument::SetChartEnabled(int chart, bool enabled) {
   ChartRecord* record = Record(chart);
   if (!record || record->Has(ChartRecord::kEnabled) == enabled) return;
   record->Set(ChartRecord::kEnabled, enabled);
-  // Only an enabled country has charts under it.
+  // Whether a country is shown decides which other charts are.
   if (record->parent >= 0 || record->Has(ChartRecord::kGeneralMap)) return;
   AtlasBuilder builder(folders_);
   for (const ChartRecord& known : charts_) builder.AddRecord(known);

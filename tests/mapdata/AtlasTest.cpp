@@ -190,9 +190,10 @@ TEST(Atlas, PutsChartsUnderTheirCountries) {
   EXPECT_EQ(maps.GetChart(0)->country, u"Townia");
   EXPECT_EQ(maps.GetChart(1)->country, u"Landia");
 
-  // A country that the user doesn't want has no charts; it gets them back.
+  // A country that the user doesn't want keeps its place in the lists, and its charts.
   maps.SetChartEnabled(3, false);
-  EXPECT_EQ(maps.FindNextChild(3), -1);
+  EXPECT_EQ(maps.FindNextTopChart(), 3);
+  EXPECT_EQ(maps.FindNextChild(3), 0);
   EXPECT_FALSE(Start().maps.GetChart(3)->Has(ChartRecord::kEnabled));
   maps.SetChartEnabled(3, true);
   EXPECT_EQ(maps.FindNextChild(3), 0);

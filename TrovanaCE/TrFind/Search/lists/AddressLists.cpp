@@ -36,6 +36,11 @@ ListExit ChartListDlg::Fill() {
   const int country = maps->FindChartByName(countryFile_);
   const bool isCountries = mode_ == Mode::kCountries;
   const int parent = isCountries ? ChartRecord::kTopLevel : country == -1 ? ChartRecord::kDetached : country;
+  // The charts of a country that is switched off stay in reach.
+  const auto parentOf = [maps](const ChartRecord& chart) {
+    const ChartRecord* above = maps->GetChart(chart.parent);
+    return above && !above->IsUsable() ? ChartRecord::kDetached : chart.parent;
+  };
   SEngineListSource& rows = *List().GetSource();
   bool hasDetached = false;
   paths_.clear();
@@ -43,8 +48,8 @@ ListExit ChartListDlg::Fill() {
     const ChartRecord& record = *maps->GetChart(chart);
     paths_.push_back(record.path);
     if (!record.IsUsable() || record.Has(ChartRecord::kGeneralMap)) continue;
-    hasDetached = hasDetached || record.parent == ChartRecord::kDetached;
-    if (record.parent != parent) continue;
+    hasDetached = hasDetached || parentOf(record) == ChartRecord::kDetached;
+    if (parentOf(record) != parent) continue;
     rows.AddItem(
         {.name = isCountries ? record.title : ChartDisplayName(record), .id = static_cast<uint32_t>(chart + 1)});
   }
