@@ -19,13 +19,13 @@
 #include "netsvc/TcpSocket.h"
 #include "online/OnlineClient.h"
 #include "platform/Clock.h"
+#include "screens/HotKeys.h"
 #include "skin/TrResources.h"
 
 using enum SystemMessageId;
 
 namespace {
 
-constexpr int kExitKey = 'E';
 constexpr int kHidePopup = 0, kShowPopupWindow = 2;
 constexpr int kNewIcons = 1, kNewLanguage = 2;  // bits of a panel state
 

@@ -4,7 +4,7 @@
 
 #include "TrUtils/logs/ErrorLog.h"
 #include "app/Shared.h"
-#include "controls/dialogs/SkinMenus.h"
+#include "controls/dialogs/TrPanel.h"
 #include "core/CoreUtils.h"
 #include "netsvc/SrvProtProcessManager.h"
 #include "platform/Clock.h"
@@ -67,16 +67,10 @@ bool TrApplication::SaveUserData(bool force) {
 
 bool TrApplication::OnHotKey(int key) {
   if (OnNavKey(key)) return true;
-  const HotKey* hotKey = hotKeys_.Find(static_cast<uint32_t>(key));
+  const HotKey* hotKey = CanBeHotKey(key) ? hotKeys_.Find(static_cast<uint32_t>(key)) : nullptr;
   if (!hotKey) return false;
-  const std::u16string command = hotKey->command;  // The user may delete the key on the screen that it opens.
-  if (OpensMenus(command)) {
-    ShowScreen(nullptr, command);
-  } else if (RunPanelCommand(command)) {
-    RedrawMap(true);
-  } else {
-    return ExecuteCommand(nullptr, command, nullptr);
-  }
+  RunMapAction(hotKey->command);
+  RedrawMap(true);
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
+#include "platform/Messages.h"
 
 namespace {
 
@@ -25,6 +26,11 @@ bool ReadHeader(std::string_view line, uint32_t& codePage) {
 }
 
 }  // namespace
+
+bool CanBeHotKey(int key) {
+  constexpr int kFixed[] = {0, kExitKey, platform::kKeyEscape, platform::kKeyPageUp, platform::kKeyPageDown};
+  return std::ranges::count(kFixed, key) == 0;
+}
 
 bool HotKeys::Load() {
   keys_.clear();

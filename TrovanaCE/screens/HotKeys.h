@@ -18,6 +18,11 @@ struct HotKey {
   bool operator==(const HotKey&) const = default;
 };
 
+// Ends the program at once.
+constexpr int kExitKey = 'E';
+// False for the keys that mean the same on every map: they come before any hot key.
+bool CanBeHotKey(int key);
+
 class HotKeys {
 public:
   // False without a file; then there are no keys.

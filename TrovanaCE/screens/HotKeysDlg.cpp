@@ -3,12 +3,14 @@
 #include "TrUtils/text/Format.h"
 #include "controls/dialogs/QuickMenuDialog.h"
 #include "controls/dialogs/TrMessageBox.h"
+#include "platform/Messages.h"
 #include "screens/HotKeys.h"
 #include "skin/TrResources.h"
 
 namespace {
 
-// A question that shows the last key that was pressed.
+// A question that shows the last key that was pressed. Enter answers it, unless it is the first key: then it is the one
+// that the user wants.
 class HotKeyPromptBox : public TrMessageBox {
 public:
   explicit HotKeyPromptBox(TrDialog* owner) : TrMessageBox(owner, u"@mess_set_hotkey", MessageButtons::kYesNo) {}
@@ -17,10 +19,11 @@ public:
 
 private:
   void OnKeyDown(int key) override {
+    if (key == kKeyEscape || (key == kKeyEnter && key_ != 0)) return TrMessageBox::OnKeyDown(key);
+    if (!CanBeHotKey(key)) return;
     key_ = static_cast<uint32_t>(key);
     SetText(FormatWide(u"%s [%s]", Localize(u"@mess_set_hotkey"), HotKeyName(key_)));
     Paint();
-    TrMessageBox::OnKeyDown(key);
   }
 
   uint32_t key_ = 0;
@@ -29,14 +32,32 @@ private:
 }  // namespace
 
 std::u16string HotKeyName(uint32_t key) {
-  constexpr std::pair<uint32_t, std::u16string_view> kNames[] = {{kKeyEnter, u"@key_enter"},
-                                                                 {kKeyLeft, u"@key_left"},
-                                                                 {kKeyUp, u"@key_up"},
-                                                                 {kKeyRight, u"@key_right"},
-                                                                 {kKeyDown, u"@key_down"}};
+  constexpr std::pair<uint32_t, std::u16string_view> kNames[] = {{platform::kKeyEnter, u"@key_enter"},
+                                                                 {platform::kKeyLeft, u"@key_left"},
+                                                                 {platform::kKeyUp, u"@key_up"},
+                                                                 {platform::kKeyRight, u"@key_right"},
+                                                                 {platform::kKeyDown, u"@key_down"},
+                                                                 {platform::kKeySpace, u"@key_blank"},
+                                                                 {platform::kKeyBackspace, u"Backspace"},
+                                                                 {platform::kKeyTab, u"Tab"},
+                                                                 {platform::kKeyAlt, u"Alt"},
+                                                                 {platform::kKeyEnd, u"End"},
+                                                                 {platform::kKeyHome, u"Home"},
+                                                                 {platform::kKeyInsert, u"Insert"},
+                                                                 {platform::kKeyDelete, u"Delete"},
+                                                                 {platform::kKeyMenu, u"Menu"},
+                                                                 {platform::kKeyMultiply, u"*"},
+                                                                 {platform::kKeyPlus, u"+"},
+                                                                 {platform::kKeyMinus, u"-"},
+                                                                 {platform::kKeyDecimal, u"Num ."},
+                                                                 {platform::kKeyDivide, u"/"}};
   for (const auto& [code, name] : kNames) {
     if (code == key) return Localize(name);
   }
+  const auto isIn = [key](uint32_t first, uint32_t count) { return key - first < count; };
+  if (isIn('A', 26) || isIn('0', 10)) return {static_cast<char16_t>(key)};
+  if (isIn(platform::kKeyPad0, 10)) return FormatWide(u"Num %u", key - platform::kKeyPad0);
+  if (isIn(platform::kKeyF1, 24)) return FormatWide(u"F%u", key - platform::kKeyF1 + 1);
   return FormatWide(u"%X", key);
 }
 

@@ -21,5 +21,6 @@ private:
   SettingsList rows_;
 };
 
-// Returns the skin's name for Enter and the arrows, and the hexadecimal code for any other key.
+// What stands on the key, in the skin's words where they differ between languages. A key that no keyboard of ours has
+// shows its hexadecimal code.
 std::u16string HotKeyName(uint32_t key);

@@ -7,9 +7,11 @@
 #include "TrUtils/text/CodePage.h"
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
+#include "controls/dialogs/TrMenuDialog.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
 #include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "support/StoryScreens.h"
@@ -302,18 +304,104 @@ TEST(HotKey, IsAssignedSurvivesARestartAndIsDeleted) {
   story.Command(u"s_buttons");
   TapOn(story, u"add");
   story.Press(kF3);
-  EXPECT_TRUE(ScreenShows(u"[72]"));
+  EXPECT_TRUE(ScreenShows(u"[F3]"));
   TapOn(story, u"MB_OK");
   Choose(story, u"@menu_settings");
   CloseScreens(story);
   story.Restart();
   story.Press(kF3);
   ASSERT_EQ(ScreenName(), u"menu_settings");
-  Walk(story, {u"s_buttons", u"[72]", u"delete"});
-  EXPECT_FALSE(ScreenShows(u"[72]"));
+  Walk(story, {u"s_buttons", u"[F3]", u"delete"});
+  EXPECT_FALSE(ScreenShows(u"[F3]"));
   story.Restart();
   story.Press(kF3);
   EXPECT_EQ(ScreenName(), u"");
+}
+
+TEST(HotKey, MayBeAnyKeyWithoutAFixedMeaning) {
+  Story story;
+  story.Command(u"s_buttons");
+  TapOn(story, u"add");
+  const std::u16string question = FindCell(u"@mess_set_hotkey")->GetText();
+  for (const int fixed : {int{'E'}, 0x21, 0x22}) story.Press(fixed);
+  EXPECT_TRUE(FindCell(question));
+  story.Press(kKeyEnter);
+  EXPECT_TRUE(ScreenShows(u"[Enter]"));
+  story.Press('K');
+  EXPECT_TRUE(ScreenShows(u"[K]"));
+  story.Press(kKeyEnter);  // now it answers
+  EXPECT_EQ(ScreenName(), u"QMEditDlg");
+  story.Press(kKeyEscape);
+  TapOn(story, u"add");
+  story.Press('K');
+  story.Press(kKeyEscape);
+  EXPECT_FALSE(ScreenShows(u"[K]"));
+}
+
+TEST(HotKey, DoesWhatAQuickSlotDoes) {
+  constexpr int kF3 = 0x72;
+  Story story;
+  const auto whatFollows = [&story](const std::function<void()>& act) {
+    story.HostCommands().clear();
+    act();
+    story.Wait(2500);
+    std::string followed = WcsToMb(ScreenName());
+    for (const std::string& command : story.HostCommands()) {
+      const bool isClick = command == "vibrate" || command.find("tick") != command.npos;
+      if (!isClick) followed += " " + command;
+    }
+    CloseScreens(story);
+    return followed;
+  };
+  const auto bySlot = [&story] {
+    story.Command(u"showpanel_QuickMenu");
+    story.Do([] { GetApp().RedrawMap(true); });
+    TapOn(story, u"quick1");
+  };
+  const auto byKey = [&story] { story.Press(kF3); };
+  for (const QuickMenuEntry& entry : std::vector(GetQuickMenuCatalog())) {
+    GetQuickMenuActions()[u"quick1"] = entry.name;
+    story.Device().Write("HotKeys.dat", "72 \"icon\" \"text\" \"" + WcsToMb(entry.name) + "\"");
+    story.Do([] { GetApp().LoadHotKeys(); });
+    // Some actions switch something on, and off the next time.
+    const std::string first = whatFollows(bySlot), second = whatFollows(bySlot);
+    EXPECT_EQ(whatFollows(byKey), first) << WcsToMb(entry.name);
+    EXPECT_EQ(whatFollows(byKey), second) << WcsToMb(entry.name);
+  }
+}
+
+TEST(HotKey, DoesNoOtherWork) {
+  constexpr int kF3 = 0x72;
+  Story story({.started = false});
+  story.Device().Write("HotKeys.dat",
+                       "27 \"icon\" \"text\" \"layers\"\n4B \"icon\" \"text\" \"address\"\n"
+                       "72 \"icon\" \"text\" \"f_roadcomp\"\n");
+  story.Start();
+  const GeoPoint before = GetApp().GetCameraState();
+  story.Press(kKeyRight);
+  ASSERT_FALSE(ScreenName().empty());
+  CloseScreens(story);
+  story.Wait(1500);
+  EXPECT_EQ(GetApp().GetCameraState(), before) << "the arrow moved the map, too";
+  story.Press(kF3);
+  EXPECT_EQ(ScreenName(), u"roadcomp");
+}
+
+TEST(Atlas, ACountryThatIsSwitchedOffKeepsItsRow) {
+  Story story;
+  const auto hasCountry = [] {
+    const auto* atlas = dynamic_cast<TrMenuDialog*>(TopScreen());
+    return std::ranges::any_of(*atlas->GetItems(), [](const SettingsNode& group) { return group.key == u"Lirnija"; });
+  };
+  story.Command(u"open");
+  ASSERT_TRUE(hasCountry());
+  constexpr int kMarkX = 30;
+  const MapRect row = FindCell(u"Lirnija")->GetMarginRect();
+  story.Tap({kMarkX, (row.top + row.bottom) / 2});
+  story.Press(kKeyEscape);
+  EXPECT_FALSE(GetApp().GetMapsDocument()->GetChart(GetApp().FindChartByTitle(u"Lirnija"))->Has(ChartRecord::kEnabled));
+  story.Command(u"open");
+  EXPECT_TRUE(hasCountry());
 }
 
 TEST(Questions, ExitAsksUnlessTheButtonIsHeld) {

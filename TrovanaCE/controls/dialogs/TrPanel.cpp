@@ -95,33 +95,35 @@ bool TrPanel::PanelPointerQuery(ScreenPoint point) {
   return loaded_ && GetKeyboard() && GetKeyboard()->Contains(point);
 }
 
-bool TrPanel::OnAction(std::u16string_view name) { return !IsGoAction(name) && RunAction(ResolveAction(name)); }
+bool TrPanel::OnAction(std::u16string_view name) {
+  if (IsGoAction(name)) return false;
+  RunMapAction(ResolveAction(name));
+  return true;
+}
 
 bool TrPanel::OnActionPressed(std::u16string_view name) {
   if (IsGoAction(name)) return false;
   SetAction(ResolveAction(name) + u"_MD");
-  return RunAction(GetAction());
+  RunMapAction(GetAction());
+  return true;
 }
 
-bool TrPanel::RunAction(std::u16string action) {
+void RunMapAction(std::u16string action) {
   // A command may name another to run next. Real chains are short, and the limit ends a cycle.
   constexpr int kMaxChain = 16;
   for (int step = 0; step < kMaxChain && !action.empty(); ++step) {
     if (OpensMenus(action)) {
       GetApp().ShowScreen(nullptr, action);
-      loaded_ = false;
-      break;
+      return TrPanel::SetAllPanelsLoaded(false);
     }
     if (const int slot = QuickMenuSlotOfKey(action)) {
       EditQuickMenuSlot(slot, nullptr);
-      GetApp().RedrawMap(true);
-      return false;
+      return GetApp().RedrawMap(true);
     }
     std::u16string next;
-    if (GetApp().ExecuteCommand(nullptr, action, &next)) break;
+    if (GetApp().ExecuteCommand(nullptr, action, &next)) return;
     action = std::move(next);
   }
-  return true;
 }
 
 // All panels at once

@@ -32,7 +32,7 @@ public:
   virtual bool PanelPointerDown(ScreenPoint point);
   virtual bool PanelPointerUp(ScreenPoint point);
   virtual bool PanelPointerQuery(ScreenPoint point);  // Tells whether the point lies on the pressed button.
-  // Opens the menu or page of that name, asks what an empty quick-menu slot is to hold, or runs the command.
+  // Runs the action on the map; see RunMapAction.
   bool OnAction(std::u16string_view name) override;
 
   // ---- All panels at once
@@ -46,12 +46,14 @@ protected:
   bool OnActionPressed(std::u16string_view name) override;  // Runs the action whose name has the suffix "_MD".
 
 private:
-  bool RunAction(std::u16string action);
-
   bool loaded_ = false;
   bool hasMenuTexts_ = false;
   std::u16string imagePrefix_;
 };
+
+// What a button or a key does on the map: it opens the menu or page of this name, asks what an empty quick-menu slot is to
+// hold, or runs the command and those that it names to follow.
+void RunMapAction(std::u16string action);
 
 // Composes the picture that the cells with the image `key` show: the base image, if one is named, and over it the layers in
 // order. A layer is "image" or "image|mask"; with allowFlips it may end in "_flip_hor" or "_flip_ver", which mirrors its
