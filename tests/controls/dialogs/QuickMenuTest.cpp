@@ -16,8 +16,10 @@ protected:
     MakeDirTree(GetProgramDir());
     const auto skin = std::make_shared<XmlDoc>();
     EXPECT_TRUE(
-        skin->LoadText(uR"(<skin><langname id="1" name="one"/>
-      <stringtable><table langid="1"><string name="2settings" value="Empty"/><string name="home" value="Домой"/></table></stringtable>
+        skin->LoadText(uR"(<skin><langname id="1" name="one"/><langname id="2" name="two"/>
+      <stringtable><table langid="1"><string name="2settings" value="Empty"/><string name="home" value="Домой"/></table>
+      <table langid="2"><string name="home" value="Home"/></table></stringtable>
+      <menu name="marker"/><itemlist name="QM"><item name="address" tip="@home"/></itemlist>
       <menu name="QuickMenu"><items><item name="quick1"/><item name="quick2"/><item name="quick3"/></items></menu></skin>)"));
     GetSkinResources().AddDocument(skin);
     GetSkinResources().SetLanguage(1);
@@ -58,6 +60,14 @@ TEST_F(QuickMenu, ComesBackFromItsFileWhateverTheTextsHold) {
   EXPECT_TRUE(Slot(3).starts_with(u"a' \"b cяя") && Slot(3).ends_with(u"я|general:icon|routelist"));
   EXPECT_EQ(Slot(4), u"Empty|add|");
   EXPECT_EQ(FindQuickMenuSlotOfAction(u"ROUTELIST"), 3);
+}
+
+TEST_F(QuickMenu, ShowsTheCataloguesTextsInThePresentLanguageAndOthersAsTheyAre) {
+  LoadQuickMenuList();
+  ReadQuickMenu("1|QM|65001\n\"Home\" \"i\" \"address\"\n\"My home\" \"i\" \"address\"\n\"Home\" \"i\" \"go\"\n");
+  EXPECT_EQ(Slot(1), u"Домой|i|address");
+  EXPECT_EQ(Slot(2), u"My home|i|address");
+  EXPECT_EQ(Slot(3), u"Home|i|go");
 }
 
 TEST_F(QuickMenu, ReadsOldAndDamagedFiles) {
