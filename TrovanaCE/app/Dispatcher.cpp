@@ -201,6 +201,10 @@ const Command kCommands[] = {
     {u"deletemaps", &TrApp::DeleteMaps},
 };
 
+// Without a route they would end in silence.
+constexpr std::u16string_view kRouteCommands[] = {u"routesave", u"route_view",     u"route_viewcmd", u"route_off",
+                                                  u"r_listing", u"r_listing_auto", u"alter",         u"route_replay"};
+
 struct Perform {
   const Call& call;
   // This refers to the interface itself, because GCC 12's sanitizer miscompiles a member pointer's call through a
@@ -234,9 +238,14 @@ std::vector<std::u16string_view> GetCommandWords() {
 }
 
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
+  const auto isCommand = [command](std::u16string_view word) { return SameWord(word, command); };
+  if (!HasRoutePoints() && std::ranges::any_of(kRouteCommands, isCommand)) {
+    ShowMessage(u"@say_no_route");
+    return false;
+  }
   const Call call{*this, owner, next};
   for (const Command& known : kCommands) {
-    if (SameWord(known.word, command)) return std::visit(Perform{call, *this}, known.action);
+    if (isCommand(known.word)) return std::visit(Perform{call, *this}, known.action);
   }
   if (!RunPanelCommand(command)) RunTaxiCommand(owner, command);
   return true;

@@ -47,8 +47,9 @@ GeoPoint AppOnlineLayers::TakeEventPosition() {
 
 void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   const MapsDocument* maps = GetMapsDocument();
-  if (!maps || !Layers() || GetReplayState()) return;
-  const GeoPoint position = TakeEventPosition();
+  if (!maps || !Layers()) return;
+  // During a simulated drive nobody knows where the car really is.
+  const GeoPoint position = GetReplayState() ? GeoPoint() : TakeEventPosition();
   if (!position.IsSet()) {
     ShowMessage(Localize(u"@say_no_gps_pos"));
     return;

@@ -58,7 +58,10 @@ private:
 
 bool ShowSavedRoutes(TrDialog* owner, SavedRoutes& routes, std::u16string* next) {
   RouteDlg screen(owner, routes);
-  if (screen.IsEmpty()) return true;
+  if (screen.IsEmpty()) {
+    GetApp().ShowMessage(u"@say_no_objects_found");
+    return true;
+  }
   screen.DoModal();
   if (screen.IsChanged() && !routes.Save()) GetApp().ShowMessage(u"@routes_not_saved");
   return ClosesMenus(screen, next);

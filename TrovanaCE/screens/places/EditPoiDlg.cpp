@@ -88,8 +88,9 @@ EditPOIDlg::EditPOIDlg(TrDialog* owner, UserLayer& layer, const TrDictionary& di
 
 bool EditPOIDlg::AskName(TrDialog* owner) {
   TrInputDialog input(u"EditKbd_Dlg", owner, u"@Name", ValueOf<std::u16string>(object_.text, Label()));
-  input.DoModal();
+  const bool isConfirmed = input.DoModal() == kDialogOk;
   if (input.accepted) SetValue(object_.text, Label(), input.text);
+  if (isConfirmed && input.text.empty()) GetApp().ShowMessage(u"@say_place_refused");
   return input.accepted;
 }
 
