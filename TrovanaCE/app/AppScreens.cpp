@@ -80,9 +80,13 @@ std::vector<SkinLanguage> AppScreens::GetLanguages() const {
 }
 
 void AppScreens::SetLanguage(int id) {
-  languageId_ = id;
+  // A number below 1 stands for the system's language. While that isn't known, the present one stays.
+  const bool followsSystem = id < 1 && !GetCoreContext().languageCode.empty();
+  if (followsSystem || id > 0) languageId_ = std::max(id, 0);
+  const uint32_t shown = ChooseLanguage(static_cast<uint32_t>(followsSystem ? GetSystemLanguageId() : languageId_));
+  if (!followsSystem) languageId_ = static_cast<int>(shown);  // A number without texts must not be stored.
   SetSettingsChanged();
-  GetSkinResources().SetLanguage(static_cast<uint32_t>(id < 1 ? GetSystemLanguageId() : id));
+  GetSkinResources().SetLanguage(shown);
   if (menusLoaded_) ReloadMenus();
   LoadPoiTags();
   SetDefaultVoice();

@@ -74,14 +74,6 @@ std::vector<std::u16string> WalkPack(const ZipArchive& pack) {
   return documents;
 }
 
-// Returns the wanted language if the skin has it, else the Cyrillic one, else the skin's first.
-uint32_t ChooseLanguage(const std::vector<LanguageRecord>& languages, uint32_t wanted) {
-  for (const uint32_t id : {wanted, kCpCyrillic}) {
-    if (std::ranges::count(languages, static_cast<int32_t>(id), &LanguageRecord::id) > 0) return id;
-  }
-  return languages.empty() ? wanted : static_cast<uint32_t>(languages.front().id);
-}
-
 void ClearSkin() {
   TrKeyboardHost::ForgetLayouts();
   LayoutStyles::Clear();
@@ -98,7 +90,7 @@ bool InitSkin(uint32_t language) {
   if (!pack) return false;
   TrResources& skin = GetSkinResources();
   for (const std::u16string& document : WalkPack(*pack)) skin.AddDocument(pack->GetPath() + u"\\" + document);
-  skin.SetLanguage(ChooseLanguage(skin.GetLanguages(), language));
+  skin.SetLanguage(ChooseLanguage(language));
   return true;
 }
 
@@ -117,13 +109,20 @@ void ReloadPalette() {
 
 }  // namespace
 
+uint32_t ChooseLanguage(uint32_t wanted) {
+  const std::vector<LanguageRecord>& languages = GetSkinResources().GetLanguages();
+  for (const uint32_t id : {wanted, kCpCyrillic}) {
+    if (std::ranges::count(languages, static_cast<int32_t>(id), &LanguageRecord::id) > 0) return id;
+  }
+  return languages.empty() ? wanted : static_cast<uint32_t>(languages.front().id);
+}
+
 bool InitMenusAtStart() {
   TrApp& app = GetApp();
   const int wanted = app.GetLanguageId();
   if (!InitSkin(static_cast<uint32_t>(wanted))) return false;
-  // Only now is it known which languages there are. An id below 1 stands for the system's, if that is known.
-  const bool followsSystem = wanted < 1 && app.GetSystemLanguageId() > 0;
-  app.SetLanguage(followsSystem ? wanted : static_cast<int>(GetSkinResources().GetLanguage()));
+  // Only now is it known which languages there are. An id below 1 stands for the system's.
+  app.SetLanguage(wanted < 1 ? wanted : static_cast<int>(GetSkinResources().GetLanguage()));
   return true;
 }
 

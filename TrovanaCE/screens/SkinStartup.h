@@ -3,6 +3,12 @@
 // Screens may be open during any of these: each takes its layout and texts anew before it next paints. Core thread only.
 #pragma once
 
+#include <cstdint>
+
+// Returns the wanted language if the skin has it, else the Cyrillic one, else the skin's first. Before the skin has been
+// read, any language will do.
+uint32_t ChooseLanguage(uint32_t wanted);
+
 // Reads the pack's documents, indexes its images and chooses the language. False when there is no pack.
 [[nodiscard]] bool InitMenusAtStart();
 // Reads what the skin says about its menus, the quick menu and the palette. It follows the start, once the settings are

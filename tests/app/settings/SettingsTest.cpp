@@ -308,8 +308,8 @@ TEST(StartLanguage, IsTheFirstThatTheSkinHas) {
     const char* codes;
     int language;
     int expected;
-  } cases[] = {{"", 0, 0},        {"", 29301, 29301},   {"de,ru", 25966, 29301}, {"ru,en", 0, 29301},
-               {"RU", 0, 0x656E}, {"de", 29301, 29301}, {"de,", 0, 0x656E}};
+  } cases[] = {{"", 29301, 29301}, {"", 0, 29301},       {"de,ru", 25966, 29301}, {"ru,en", 0, 29301},
+               {"RU", 0, 0x656E},  {"de", 29301, 29301}, {"de,", 0, 0x656E}};
   for (const auto& test : cases) {
     GetCoreContext().languageCode = test.codes;
     app.SetLanguage(test.language);
