@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "app/drive/AppDriving.h"
 #include "app/settings/SettingAccess.h"
 #include "core/CoreUtils.h"
@@ -128,6 +129,10 @@ void SetVolumeStep(App& app, int step) {
 }
 bool IsMuted(App& app) { return !app.IsSoundOn(); }
 void SetMuted(App& app, bool muted) { app.SetSoundOn(!muted); }
+
+// The file can't keep blanks at the ends, so they must not count before the restart either.
+void SetLogin(App& app, const std::u16string& login) { app.SetLogin(Trimmed(login)); }
+void SetPassword(App& app, const std::u16string& password) { app.SetPassword(Trimmed(password)); }
 
 bool IsTrLane(const PlainSettings& app) { return app.GetTrLane() > 0; }
 
@@ -297,8 +302,8 @@ constexpr Setting kSettings[] = {
      kName<&App::GetKeyboardLayouts, &App::GetKeyboardLayout, &App::SetKeyboardLayout>,
      &AddNames<&App::GetKeyboardLayouts>},
     {u"subset_limits_upd", kBoolean, kOff, kRouteManager, kPlain<&App::IsLimitsUpdate, &App::SetLimitsUpdate>},
-    {u"subset_login", kString, kKept, kApplication, kPlain<&App::GetLogin, &App::SetLogin>},
-    {kPasswordKey, kString, kKept, kApplication, kPlain<&App::GetPassword, &App::SetPassword>},
+    {u"subset_login", kString, kKept, kApplication, kPlain<&App::GetLogin, &SetLogin>},
+    {kPasswordKey, kString, kKept, kApplication, kPlain<&App::GetPassword, &SetPassword>},
     {u"subset_dialup_list", kRadioGroup, 0, kConnection, kPlain<&GetDialup, &SetDialup>, &AddDialups},
     {u"subset_nochangetitle", kBoolean, kOn, kNobody},
     {u"subset_COM_port", kRadioGroup, kDeclared, kApplication, kPlain<&GetPort, &SetPort>, &AddComPorts},
@@ -324,8 +329,9 @@ constexpr Setting kSettings[] = {
     {u"subset_panel_view", kRadioGroup, 0, kNobody, {}, &AddTexts<kPanelViews>},
     {u"subset_route_recalc", kRadioGroup, 1, kRouteManager,
      kStep<&App::GetRouteRecalcDist, &App::SetRouteRecalcDist, kRecalc>, &AddSteps<kRecalc>},
-    {u"subset_volume", kRadioGroup, 4, kApplication, kPlain<&GetVolumeStep, &SetVolumeStep>, &AddTexts<kVolumes>},
+    // The file tells only the volume, and the start applies both in this order: without any volume there is no sound.
     {u"subset_mute", kBoolean, kOff, kVoice, kPlain<&IsMuted, &SetMuted>, nullptr, Setting::kShown},
+    {u"subset_volume", kRadioGroup, 4, kApplication, kPlain<&GetVolumeStep, &SetVolumeStep>, &AddTexts<kVolumes>},
     {u"subset_voicepack", kRadioGroup, kKept, kVoice,
      kName<&App::GetVoicePacks, &App::GetVoicePack, &App::SetVoicePack>, &AddNames<&App::GetVoicePacks>},
     {u"subset_warn_approach", kRadioGroup, 6, kWarner, kStep<&App::GetWarnApproach, &App::SetWarnApproach, kApproach>,

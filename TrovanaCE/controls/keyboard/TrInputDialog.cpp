@@ -26,6 +26,7 @@ TrInputDialog::TrInputDialog(std::u16string_view screenName, TrDialog* owner, st
 DialogResult TrInputDialog::DoModal() {
   const std::shared_ptr<EditBoxCell> outerEditBox = CurrentEditBox();
   const KeyboardListener listener([this] { EnableAllKeys(); });
+  const std::u16string outerLanguage(GetKeyboardLanguage());
   if (!keyboardLanguage.empty()) SetKeyboardLanguage(keyboardLanguage);
   std::optional<DigitsKeyboard> digits;
   if (switchKeyboard_) digits.emplace();
@@ -33,6 +34,7 @@ DialogResult TrInputDialog::DoModal() {
   const DialogResult result = TrSkinDialog::DoModal();
 
   digits.reset();
+  if (!keyboardLanguage.empty()) SetKeyboardLanguage(outerLanguage);
   // The layout is cached for the next screen, so the text is cleared from it.
   list_.SetQueryText({});
   list_.SetKeyboard(nullptr);
