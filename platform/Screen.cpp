@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstdio>
 
 #include "platform/DeviceIni.h"
@@ -9,9 +11,11 @@ namespace platform {
 
 namespace {
 
+// A screen of which nobody knows the dots per inch is taken to be as large as this one, but no coarser.
 constexpr int kUsualDpi = 96;
+constexpr Size kUsualSize = {800, 480};
 
-std::atomic<Size> displaySize{Size{800, 480}};
+std::atomic<Size> displaySize{kUsualSize};
 
 }  // namespace
 
@@ -26,8 +30,9 @@ Size ScreenSize() {
 }
 
 int ScreenDpi() {
-  const int dpi = DeviceNumber("dpi", kUsualDpi);
-  return dpi > 0 ? dpi : kUsualDpi;
+  if (const int dpi = DeviceNumber("dpi", 0); dpi > 0) return dpi;
+  const auto diagonal = [](Size size) { return std::hypot(size.width, size.height); };
+  return std::max(kUsualDpi, static_cast<int>(kUsualDpi * diagonal(ScreenSize()) / diagonal(kUsualSize)));
 }
 
 }  // namespace platform

@@ -290,6 +290,16 @@ TEST_F(WindowTest, TheDeviceIsTurned) {
   EXPECT_FALSE(window.SetOrientation(1));
 }
 
+TEST(Screen, OfUnknownDensityIsAsLargeAsTheUsualOne) {
+  const std::pair<const char*, int> cases[] = {
+      {"screen=800x480", 96}, {"screen=1920x1080", 226}, {"screen=320x240", 96}, {"screen=1920x1080\ndpi=100", 100}};
+  for (const auto& [ini, dpi] : cases) {
+    TempDevice device;
+    std::ofstream(device.Root() + "/device.ini") << ini << "\n";
+    EXPECT_EQ(ScreenDpi(), dpi) << ini;
+  }
+}
+
 TEST_F(WindowTest, NamedMessagesHaveNumbersOfTheirOwn) {
   EXPECT_EQ(RegisterMessage("HTC_Zooming"), RegisterMessage("htc_zooming"));
   std::set<uint32_t> numbers;
