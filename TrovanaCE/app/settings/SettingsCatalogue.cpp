@@ -167,7 +167,6 @@ void AddInputLanguages(App& app, SettingsList& choices) {
 // The search tries one port after the other. A program that ends meanwhile has to search again, not to wait at the port
 // that was just tried.
 int GetPort(App& app) { return app.IsGpsScanning() ? 0 : app.GetComPort(); }
-void SetPort(App& app, int port) { app.SetComPort(port); }
 
 int GetDialup(App& app) {
   const auto names = app.GetDialupList();
@@ -306,7 +305,7 @@ constexpr Setting kSettings[] = {
     {kPasswordKey, kString, kKept, kApplication, kPlain<&App::GetPassword, &SetPassword>},
     {u"subset_dialup_list", kRadioGroup, 0, kConnection, kPlain<&GetDialup, &SetDialup>, &AddDialups},
     {u"subset_nochangetitle", kBoolean, kOn, kNobody},
-    {u"subset_COM_port", kRadioGroup, kDeclared, kApplication, kPlain<&GetPort, &SetPort>, &AddComPorts},
+    {u"subset_COM_port", kRadioGroup, 0, kApplication, kPlain<&GetPort, &App::SetComPort>, &AddComPorts},
     {u"subset_COM_speed", kRadioGroup, kDeclared, kApplication, kStep<&App::GetComSpeed, &App::SetComSpeed, kSpeeds>,
      &AddBauds},
     {u"subset_startmenu", kBoolean, kDeclared, kApplication, kPlain<&App::IsStartMenu, &App::SetStartMenu>},
