@@ -21,16 +21,15 @@
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"
+#include "support/UsersFiles.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
 using Files = std::map<std::string, std::string>;
-using Mark = const std::u16string&;
 
 constexpr GeoPoint kTown = {46.5, -14};
-const std::u16string kOldMark = u"old_mark";
 
 std::u16string NewMark(int number) { return FormatWide(u"mark_%06d", number); }
 // The friends' dictionary is left out: it is only read when a friend is drawn, and there is no server by then.
@@ -38,63 +37,6 @@ bool IsCache(const std::string& name) {
   if (name == "MonObj_dictionary.bxml") return false;
   return name.ends_with(".bxml") || name.ends_with(".atlas") || name == "trfmem.bin";
 }
-UserLayer& OwnPlaces() { return GetCoreContext().ownObjects->Of(ObjectLayer::kOwnPlaces); }
-
-// The files that hold what the user has made. `put` adds something of that name and saves it as the program does, and
-// `has` asks the running program for it. The old mark and the new ones never take each other's place.
-const struct {
-  const char* name;
-  void (*put)(Mark);
-  bool (*has)(Mark);
-} kUsersFiles[] = {
-    {"settings.ini",
-     [](Mark mark) {
-       GetApp().SetMonitoringNickname(kOldMark + mark);
-       GetApp().SaveSettings(true);
-     },
-     [](Mark mark) { return GetApp().GetMonitoringNickname().find(mark) != mark.npos; }},
-    {"TrMaps/Poi.bkm",
-     [](Mark mark) {
-       constexpr uint16_t kOwnClass = 18888, kName = 200;
-       LayerObject place = {GeoToMap(kTown), {kOwnClass, {}}};
-       place.text.attributes.emplace_back(kName).value = mark;
-       OwnPlaces().Add(place);
-     },
-     [](Mark mark) { return OwnPlaces().GetText().find(WcsToMb(mark)) != std::string::npos; }},
-    {"routes.dat",
-     [](Mark mark) {
-       GetApp().GetRoutePoints()->SetFinish(kTown);
-       GetApp().GetRoutePoints()->SaveRouteAs(mark);
-       (void)GetApp().GetRoutePoints()->Save();
-     },
-     [](Mark mark) { return GetApp().GetRoutePoints()->FindGroup(mark) != nullptr; }},
-    {"history.dat",
-     [](Mark mark) {
-       GetApp().AddHistoryPoint(kTown, kOldMark, u"");  // The list forgets what hasn't been chosen for long.
-       GetApp().AddHistoryPoint(kTown, mark, u"");
-     },
-     [](Mark mark) { return std::ranges::count(GetApp().GetHistoryLayer()->Items(), mark, &MarkerItem::title) != 0; }},
-    {"QM.dat",
-     [](Mark mark) {
-       const int slot = mark == kOldMark ? 1 : 2;
-       GetQuickMenuActions()[QuickMenuKey(slot)] = mark;
-       (void)SaveQuickMenu();
-     },
-     [](Mark mark) { return FindQuickMenuSlotOfAction(mark) != 0; }},
-    {"HotKeys.dat",
-     [](Mark mark) {
-       HotKeys keys;
-       keys.Load();
-       keys.Keys()[mark == kOldMark ? 'A' : 'B'] = {u"text", u"icon", mark};
-       (void)keys.Save();
-     },
-     [](Mark mark) {
-       HotKeys keys;
-       return keys.Load() && std::ranges::any_of(keys.Keys(), [&](auto& key) { return key.second.command == mark; });
-     }},
-    {"messhistory.txt", [](Mark mark) { GetOnlineClient()->texts.Send(mark, u"Hello", {}, 0); },
-     [](Mark mark) { return !GetOnlineClient()->texts.history.Select(mark).empty(); }},
-};
 
 struct UsedDevice : testing::Test {
   UsedDevice() {
@@ -103,7 +45,7 @@ struct UsedDevice : testing::Test {
     server.Put("friends.txt", "mira|Mira|1|Hello!|||30|46.51|-14.01|46.52|-14.01\n");
     device.SetSetting("track", "1");
     story.Start();
-    PutEverywhere(kOldMark);
+    PutMark(kOldMark);
     Use();
     story.Stop();
     fs::remove(device.Path("servers.ini"));  // Its ports may soon be somebody else's.
@@ -127,15 +69,15 @@ struct UsedDevice : testing::Test {
     then([&] { story.Wait(3000); });
   }
 
-  void PutEverywhere(Mark mark) {
-    for (const auto& file : kUsersFiles) story.Do([&] { file.put(mark); });
+  void PutMark(const std::u16string& mark) {
+    story.Do([&] { PutEverywhere(mark); });
   }
 
   // Starts the program, which must know the old mark, and in each file one of these.
   void ExpectNothingLost(const std::vector<std::u16string>& marks) {
     ASSERT_TRUE(story.Start());
     story.Do([&] {
-      for (const auto& file : kUsersFiles) {
+      for (const auto& file : UsersFiles()) {
         EXPECT_TRUE(file.has(kOldMark)) << file.name;
         EXPECT_TRUE(std::ranges::any_of(marks, file.has)) << file.name << " lacks " << WcsToMb(marks[0]);
       }
@@ -166,7 +108,7 @@ struct UsedDevice : testing::Test {
 // DAMAGE_SEED chooses where the files are cut and which bits change.
 TEST_F(UsedDevice, NoFileThatIsMissingCutOrChangedCrashesTheProgram) {
   const Files sound = Snapshot();
-  for (const auto& file : kUsersFiles) ASSERT_TRUE(sound.contains(file.name)) << file.name;
+  for (const auto& file : UsersFiles()) ASSERT_TRUE(sound.contains(file.name)) << file.name;
   std::mt19937 random(FromEnvironment("DAMAGE_SEED", 1));
   for (const auto& [name, bytes] : sound) {
     std::string changed = bytes;
@@ -200,13 +142,13 @@ TEST_F(UsedDevice, AFullDiskLosesNothing) {
   const auto handler = std::signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
   const bool started = story.Start();
-  PutEverywhere(NewMark(1));
+  PutMark(NewMark(1));
   Use();
   story.Stop();
   setrlimit(RLIMIT_FSIZE, &usual);
   std::signal(SIGXFSZ, handler);
   EXPECT_TRUE(started);
-  for (const auto& file : kUsersFiles) EXPECT_EQ(device.Read(file.name), before.at(file.name)) << file.name;
+  for (const auto& file : UsersFiles()) EXPECT_EQ(device.Read(file.name), before.at(file.name)) << file.name;
   ExpectNothingLost({kOldMark});
 }
 
@@ -221,7 +163,7 @@ TEST_F(UsedDevice, AKillInTheMiddleOfSavingLosesNothing) {
     if (child == 0) {
       story.Start();
       for (int number = round * kMarksPerRound;; ++number) {
-        PutEverywhere(NewMark(number));
+        PutMark(NewMark(number));
         if (write(told[1], &number, sizeof number) != sizeof number) _exit(1);
       }
     }

@@ -55,14 +55,14 @@ bool IniStore::Open(std::u16string_view fileName) {
 
 bool IniStore::Load() {
   std::vector<uint8_t> bytes;
-  const bool read = file_.Load(path_, bytes);
+  const bool read = files_[path_].Load(path_, bytes);
   std::u16string text(bytes.size() / 2, u'\0');
   std::copy_n(bytes.data(), text.size() * 2, reinterpret_cast<uint8_t*>(text.data()));
 
   Entries entries;
   const bool good = read && !bytes.empty() && Parse(text, entries);
   holdsFile_ = good;
-  if (read && !good) file_.Refuse();
+  if (read && !good) files_[path_].Refuse();
   if (!good) return false;
   entries_ = std::move(entries);
   dirty_ = false;
@@ -101,7 +101,7 @@ bool IniStore::Save() {
   for (const auto& [key, value] : entries_) text.append(key).append(u"=").append(value).append(u"\r\n");
   text.append(2, u'\0');
 
-  if (!file_.Save(path_, text.data(), text.size() * 2)) return false;
+  if (!files_[path_].Save(path_, text.data(), text.size() * 2)) return false;
   dirty_ = false;
   holdsFile_ = true;
   return true;

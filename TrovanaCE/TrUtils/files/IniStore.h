@@ -53,9 +53,9 @@ private:
   Entries entries_;
   std::u16string path_;
   bool dirty_ = false;
-  bool loaded_ = false;     // Some file has been loaded.
-  bool holdsFile_ = false;  // The entries were loaded from the bound file or saved to it.
-  UserFile file_;           // the bound one
+  bool loaded_ = false;                       // Some file has been loaded.
+  bool holdsFile_ = false;                    // The entries were loaded from the bound file or saved to it.
+  std::map<std::u16string, UserFile> files_;  // by their paths
 };
 
 // These shortcuts work on the program's one store.

@@ -6,10 +6,12 @@
 
 bool UserFile::Load(std::u16string_view path, std::vector<uint8_t>& bytes) {
   path_ = path;
-  isKnown_ = ReadWholeFile(path, bytes);
+  const bool isRead = ReadWholeFile(path, bytes);
+  wasUnread_ |= !isRead;
+  isKnown_ = !wasUnread_;
   platform::FileEntry entry;
-  if (!isKnown_ && platform::FindEntry(path, entry)) Refuse();
-  return isKnown_;
+  if (!isRead && platform::FindEntry(path, entry)) Refuse();
+  return isRead;
 }
 
 std::optional<std::string> UserFile::LoadText(std::u16string_view path) {
@@ -43,6 +45,7 @@ bool UserFile::Save(std::u16string_view path, const void* data, size_t size) {
   if (!isKnown_ && file.Flush()) {
     if (!KeepOld(path)) return false;
     isKnown_ = true;
+    wasUnread_ = false;
   }
   return file.Close();
 }

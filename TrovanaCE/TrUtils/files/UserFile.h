@@ -16,7 +16,8 @@
 
 class UserFile {
 public:
-  // Both read the whole file. They fail when there is none, or when it can't be read.
+  // Both read the whole file. They fail when there is none, or when it can't be read. Even if a later attempt succeeds, the
+  // file is then kept before the next save: by that time the program may work with other values.
   bool Load(std::u16string_view path, std::vector<uint8_t>& bytes);
   std::optional<std::string> LoadText(std::u16string_view path);
 
@@ -34,5 +35,6 @@ private:
   bool KeepOld(std::u16string_view path);
 
   std::u16string path_;
-  bool isKnown_ = false;  // All that the file holds was loaded, was saved or is kept under another name.
+  bool isKnown_ = false;    // All that the file holds was loaded, was saved or is kept under another name.
+  bool wasUnread_ = false;  // An attempt to load it has failed since the last save.
 };

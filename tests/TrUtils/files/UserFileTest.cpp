@@ -54,11 +54,20 @@ TEST(UserFileTest, KeepsWhateverWasNotTakenInWhole) {
   EXPECT_EQ(Mode(device.Root() + "/Navi/data.xml.bad1"), std::filesystem::perms(0600));
   EXPECT_NE(Read(LogPath(u"errors.txt")).find("kept as '\\Navi\\data.xml.bad2'"), std::string::npos);
 
+  // A later attempt to read it may succeed, but the program has gone on with other values by then.
+  UserFile late;
+  platform::DeleteFile(kPath);
+  EXPECT_FALSE(late.LoadText(kPath));
+  ASSERT_TRUE(WriteWholeFile(kPath, "late", 4));
+  EXPECT_EQ(late.LoadText(kPath), "late");
+  EXPECT_TRUE(Save(late, "newer"));
+  EXPECT_EQ(Read(Copy(u'3')), "late");
+
   // One that nobody has read isn't removed or replaced either.
   UserFile unread;
   unread.Delete(kPath);
   EXPECT_TRUE(Save(unread, "other"));
-  EXPECT_EQ(Read(Copy(u'3')), "newer");
+  EXPECT_EQ(Read(Copy(u'4')), "newer");
   unread.Delete(kPath);
   EXPECT_EQ(Read(kPath), "");
 }
