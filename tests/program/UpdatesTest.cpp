@@ -11,8 +11,8 @@
 #include "mapdata/MapsDocument.h"
 #include "online/updates/MapUpdateClient.h"
 #include "support/StoryScreens.h"
+#include "support/TestPackage.h"
 #include "support/TestServer.h"
-#include "support/TestZip.h"
 
 namespace {
 
@@ -238,4 +238,14 @@ TEST_F(UpdatesTest, WithoutAServerTheUserIsTold) {
   server.SetFault("catalog", {Fault::kRefuse});
   story.Command(u"downloadmaps");
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"could not be loaded"); }, 10'000));
+}
+
+TEST_F(UpdatesTest, AVoiceThatCannotBeInstalledIsToldOnce) {
+  const std::string archive = story.Device().Path("new.pkg");
+  ASSERT_TRUE(WriteVoicePackage(archive, u"anna", 1, {"..\\..\\tick.wav"}));
+  story.Restart();
+  EXPECT_TRUE(ScreenShows(u"Anna Maria"));
+  ASSERT_TRUE(CloseScreens(story));
+  story.Restart();
+  EXPECT_FALSE(ScreenShows(u"Anna Maria"));
 }
