@@ -119,6 +119,13 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   story.Press(kKeyEscape);
   EXPECT_TRUE(FindCell(u"Kamengrad"));
 
+  // A country's own chart has no places, but its regions do.
+  LookAt(story, u"@search_where_addr");
+  Pick(story, u"search_country", u"Lirnija");
+  TapAll(story, {u"closedlg", u"search_poi"});
+  EXPECT_TRUE(ScreenShows(u">500"));
+  story.Press(kKeyEscape);
+
   LookAt(story, u"@search_where_chart");
   Choose(story, u"Zapadna obala");
   TapOn(story, u"search_poi");

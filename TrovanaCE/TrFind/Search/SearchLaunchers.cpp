@@ -110,6 +110,7 @@ std::optional<PlaceInfo> MakePoiWhereFromAddress(const AddressSearchState& addre
   search.scale = address.scale;
   search.ChartFileName = address.ChartFileName;
   search.ChartTitle = address.ChartTitle;
+  search.CountryFileName = address.CountryFileName;
   search.res = PlaceInfo::kNearPoint;
   if (address.res == AddressSearchState::kChart) {
     search.Where = address.RegTitle.empty() ? address.CountryTitle : address.RegTitle;

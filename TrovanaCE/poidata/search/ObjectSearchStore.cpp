@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 
+#include "TrUtils/text/Strings.h"
 #include "geo/earth/PlaneTransform.h"
 #include "poidata/search/SearchState.h"
 #include "skin/LetterCase.h"
@@ -93,7 +94,7 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
     if (!spelling) break;
     for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
   }
-  if (fruitfulSearches > 1) Merge();
+  if (fruitfulSearches > 1) Merge(text.empty());
   return hits_;
 }
 
@@ -125,11 +126,15 @@ void ObjectSearchStore::RemoveTwins() {
 }
 
 // Makes one page of the hits of several searches.
-void ObjectSearchStore::Merge() {
+void ObjectSearchStore::Merge(bool isWholeList) {
   std::set<std::pair<const MapObjectSet*, ObjectHandle>> seen;
   std::erase_if(hits_, [&seen](const SearchHit& hit) { return !seen.emplace(hit.set.get(), hit.object).second; });
   if (sources_.size() > 1) RemoveTwins();
-  if (isByDistance_) std::ranges::stable_sort(hits_, {}, &SearchHit::distanceKm);
+  if (isByDistance_) {
+    std::ranges::stable_sort(hits_, {}, &SearchHit::distanceKm);
+  } else if (isWholeList) {
+    std::ranges::stable_sort(hits_, [](const auto& a, const auto& b) { return WcsCmpEx(a.name, b.name) < 0; });
+  }
   const auto limit = static_cast<size_t>(GetResultLimit());
   hasMore_ = hasMore_ || hits_.size() > limit;
   hits_.resize(std::min(hits_.size(), limit));

@@ -72,7 +72,7 @@ private:
 
   bool Search(Source& source, std::u16string_view spelling);
   void RemoveTwins();
-  void Merge();
+  void Merge(bool isWholeList);
 
   std::vector<Source> sources_;
   bool isByDistance_ = false;

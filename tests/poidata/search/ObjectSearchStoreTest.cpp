@@ -50,6 +50,17 @@ TEST(ObjectSearchStore, FindsAccentedLettersInEitherCase) {
   EXPECT_EQ(store.GetNextLetters(), u"š");
 }
 
+TEST(ObjectSearchStore, ListsThePlacesOfNeighbouringChartsTogether) {
+  const ChartObjects charts[] = {{Places({{u"Mill", At(-300, 0)}, {u"Inn", At(10, 0)}, {u"Inn", At(12, 0)}}), 4},
+                                 {Places({{u"Inn", At(10, 0)}, {u"Fort", At(200, 0)}, {u"Port", At(2000, 0)}}), 7}};
+  ObjectSearchStore store;
+  store.SetObjectSets(charts);
+  EXPECT_EQ(Find(store, u""), (Names{u"Fort", u"Inn", u"Inn", u"Mill", u"Port"}));
+  store.SetSearchArea(MapToGeo(At(0, 0)), 1);
+  EXPECT_EQ(Find(store, u""), (Names{u"Inn", u"Inn", u"Fort", u"Mill"})) << "the inn that both have is found once";
+  EXPECT_EQ(store.Hits()[2].chart, 7);
+}
+
 // The route goes 2 km east and then 2 km north; its places lie in two charts.
 TEST(ObjectSearchStore, ListsThePlacesAlongARouteInTheirOrder) {
   const MapPoint line[] = {At(0, 0), At(1000, 0), At(1000, 0), At(2000, 0), At(2000, 2000)};

@@ -10,20 +10,25 @@
 
 namespace {
 
-// A circle may touch several charts, and none of them has to have its centre.
+// A circle may touch several charts, and none of them has to have its centre. The places of a country are in the charts of
+// its regions.
+std::vector<int> FindCharts(const PointInfoState& area, const MapsDocument& maps) {
+  if (area.radiusM > 0 && area.point.IsSet()) return maps.FindChartsAround(area.point, area.radiusM);
+  const int whole = maps.FindChartByName(area.name);
+  if (whole == -1) return {};
+  std::vector<int> charts = {whole};
+  for (int part = maps.FindNextChild(whole); part != -1; part = maps.FindNextChild(whole, part)) charts.push_back(part);
+  return charts;
+}
+
 std::vector<ChartObjects> OpenSets(const PoiQuery& query) {
   if (query.set) return {{query.set}};
-  const PointInfoState& area = query.area;
   const CoreContext& context = GetCoreContext();
   std::vector<ChartObjects> sets;
-  if (area.radiusM <= 0 || !area.point.IsSet()) {
-    sets = {{OpenChartLayer(area.name, ChartText::kPoi), GetApp().FindChartByName(area.name)}};
-  } else if (context.maps && context.objects) {
-    for (const int chart : context.maps->FindChartsAround(area.point, area.radiusM)) {
-      sets.push_back({context.objects->OpenSet(chart, ChartText::kPoi), chart});
-    }
+  if (!context.maps || !context.objects) return sets;
+  for (const int chart : FindCharts(query.area, *context.maps)) {
+    if (auto set = context.objects->OpenSet(chart, ChartText::kPoi)) sets.push_back({std::move(set), chart});
   }
-  std::erase_if(sets, [](const ChartObjects& objects) { return !objects.set; });
   return sets;
 }
 

@@ -24,7 +24,7 @@ private:
 // The area and the kind of places to search for.
 struct PoiQuery {
   // The point, the radius and the category of the search. All charts within the radius are searched; without one, the
-  // whole chart whose file is the area's name.
+  // whole chart or country whose file is the area's name.
   PointInfoState area;
   // When it is set, it is searched instead of charts. The user's bookmarks are searched this way.
   std::shared_ptr<const MapObjectSet> set = {};

@@ -150,7 +150,7 @@ void SearchPOIPage::TakeWhere(SearchWhere where) {
 }
 
 void SearchPOIPage::ChooseChart() {
-  const ChartRecord* chart = GetChart(AskSearchChart(this, GetApp().FindChartByName(state_.ChartFileName)));
+  const ChartRecord* chart = GetChart(AskSearchChart(this, GetApp().FindChartByName(GetSearchedChart(state_))));
   if (!chart) return;
   ClearChosenPoi(state_);
   state_ = {};
