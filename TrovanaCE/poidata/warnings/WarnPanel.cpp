@@ -43,6 +43,12 @@ void PlaceBelow(const MapOutputDevice& device, ScreenPoint corner, IconStyle& ic
   device.MeasureIcon({corner.x + icon.width / 2, corner.y + icon.height}, icon);
 }
 
+// The map's icons are faint at night. A warning must be read at a glance, so its icon gets more than one coat.
+void DrawClearly(MapOutputDevice& device, const IconStyle& icon, bool isNight) {
+  constexpr int kCoatsAtNight = 4;
+  for (int coats = isNight ? kCoatsAtNight : 1; coats > 0; --coats) device.DrawIcon(icon);
+}
+
 }  // namespace
 
 std::u16string FormatPoiDistance(int32_t metres, int32_t limitM) {
@@ -75,7 +81,7 @@ WarnPanel::WarnPanel(const DinPoiStore& store, TrResCatalog& catalog) : store_(s
 
 void WarnPanel::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera&, TrDeclutterGrid&) {
   device.SetUnitScale(params.unitMm);
-  if (mode_ == Mode::kIconRow) return DrawIconRow(device);
+  if (mode_ == Mode::kIconRow) return DrawIconRow(device, params.night);
   const MapRect items = LayOutItems({device, params.night, false});
   if (items.IsEmpty()) return;
   const MapRect panel = {items.left - kMargin, items.top - kMargin, items.right + kMargin, items.bottom + kMargin};
@@ -113,7 +119,7 @@ void WarnPanel::LayOut(Pass& pass, IconStyle& icon) const {
   PlaceBelow(pass.device, pass.corner, icon);
   pass.icon = {icon.width, icon.height};
   Include(pass.item, icon.placed.box);
-  if (pass.draws) pass.device.DrawIcon(icon);
+  if (pass.draws) DrawClearly(pass.device, icon, pass.isNight);
 }
 
 void WarnPanel::LayOut(Pass& pass, const WarnObject& object, TextStyle text) const {
@@ -133,7 +139,7 @@ void WarnPanel::LayOut(Pass& pass, const WarnObject& object, TextStyle text) con
   write(captions.below, kAlignTop, pass.corner.y + pass.icon.height);
 }
 
-void WarnPanel::DrawIconRow(MapOutputDevice& device) {
+void WarnPanel::DrawIconRow(MapOutputDevice& device, bool isNight) {
   ScreenPoint corner = origin_;
   for (const std::optional<WarnObject>& warning : store_.GetActiveWarnings()) {
     if (!warning) continue;
@@ -141,7 +147,7 @@ void WarnPanel::DrawIconRow(MapOutputDevice& device) {
       IconStyle* icon = std::get_if<IconStyle>(&style);
       if (!icon) continue;
       PlaceBelow(device, corner, *icon);
-      device.DrawIcon(*icon);
+      DrawClearly(device, *icon, isNight);
       corner.x += icon->width + kGap;
     }
   }

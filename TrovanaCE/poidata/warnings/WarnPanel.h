@@ -29,7 +29,7 @@ private:
   void LayOut(Pass& pass, SymbolStyle symbol) const;
   void LayOut(Pass& pass, IconStyle& icon) const;
   void LayOut(Pass& pass, const WarnObject& object, TextStyle text) const;
-  void DrawIconRow(MapOutputDevice& device);
+  void DrawIconRow(MapOutputDevice& device, bool isNight);
   std::span<TrPresentation::Style> StylesOf(const WarnObject& object) const;
 
   const DinPoiStore& store_;
