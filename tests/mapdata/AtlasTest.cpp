@@ -200,6 +200,20 @@ TEST(Atlas, PutsChartsUnderTheirCountries) {
   EXPECT_EQ(maps.GetChart(0)->coverage.empty(), false);
 }
 
+TEST(Atlas, FindsTheChartsThatACircleTouches) {
+  MapFolder folder;
+  folder.Write("east.trmap", {.box = {179, 60, 180, 61}, .mapId = 1});
+  folder.Write("west.trmap", {.box = {-180, 60, -179, 61}, .mapId = 2});
+  folder.Write("far.trmap", {.box = {170, 60, 178, 61}, .mapId = 3});
+  Start start;
+  using Charts = std::vector<int>;
+  EXPECT_EQ(start.maps.FindChartsAround({60.5, 179.999}, 1000), (Charts{0, 1})) << "over the date line";
+  EXPECT_EQ(start.maps.FindChartsAround({61.005, 179.5}, 1000), Charts{0}) << "from outside";
+  EXPECT_EQ(start.maps.FindChartsAround({61.005, 179.5}, 100), Charts{});
+  start.maps.SetChartEnabled(0, false);
+  EXPECT_EQ(start.maps.FindChartsAround({60.5, 179.999}, 1000), Charts{1});
+}
+
 TEST(Atlas, KeepsAChartThatAnEarlierOneListsAsACountry) {
   MapFolder folder;
   folder.Write("land.trmap", {.box = {29, 58, 33, 61}, .mapId = 1, .regionMap = 1, .subMaps = {"coast.trmap"}});
