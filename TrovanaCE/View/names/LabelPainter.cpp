@@ -163,12 +163,14 @@ bool LabelPainter::ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& box
   return !label.text.empty() && !IsSuppressed(label.text);
 }
 
-void LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& place) {
+bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& place) {
   const TrDrawParams& params = pass.params;
-  if (place.anchor.y < params.textHorizon || IsFarOffScreen(place.anchor) || pass.grid.TestPoint(place.anchor)) return;
+  if (place.anchor.y < params.textHorizon || IsFarOffScreen(place.anchor) || pass.grid.TestPoint(place.anchor)) {
+    return true;
+  }
   MapLabel label;
   int32_t boxKind = 0;
-  if (!ReadLabel(pass, label, boxKind)) return;
+  if (!ReadLabel(pass, label, boxKind)) return true;
   TextStyle& style = label.style;
   ScreenPoint shift = {0, std::exchange(style.offset.y, 0)};
   uint32_t shieldColor;
@@ -180,21 +182,36 @@ void LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
     shift.y = -Pixels(pass.device.MmToPixels(style.size * params.unitMm * 0.5)) - kAboveLine;
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
-  if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return;
-  if (CrossesPlaceName(pass.placeNames, style.placed, label.direction)) return;
-  if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return;
+  if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return true;
+  if (CrossesPlaceName(pass.placeNames, style.placed, label.direction)) return false;
+  if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return true;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),
                   pass.ColorOf(ColorFamily::kText, style.colors.foreground)};
   if (hasShield) AddShield(pass.ColorOf(ColorFamily::kTextBackground, shieldColor), boxKind, label);
   names.Add(pass.camera, pass.walk.ObjectKey(), label);
+  return true;
 }
 
 void LabelPainter::AddPointName(DrawPass& pass, TrLabelList& names) {
   AddName(pass, names, {.anchor = pass.walk.GetObjectPoint()});
 }
 
-// In the middle of the longest part that is in view, and never upside down.
+// In the middle of the line, and never upside down.
+bool LabelPainter::AddAlong(DrawPass& pass, TrLabelList& names, std::span<const ScreenPoint> line) {
+  const LineMiddle middle = PolylineMidpoint(line);
+  if (middle.segment < 0) return true;
+  const ScreenPoint from = line[middle.segment], to = line[middle.segment + 1];
+  if (IsFarOffScreen(from) || IsFarOffScreen(to)) return true;  // A damaged chart can put a point anywhere.
+  int32_t dx = to.x - from.x, dy = to.y - from.y;
+  if (dx < 1) {
+    dx = -dx;
+    dy = -dy;
+  }
+  return AddName(pass, names, {middle.point, DirectionD(-dy, dx), middle.lineLength});
+}
+
+// Along the longest part that is in view, or along one of its halves.
 void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
   if (!pass.walk.ReadLine()) return;
   std::span<const ScreenPoint> longest;
@@ -205,13 +222,12 @@ void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
     middle = own;
     longest = part;
   });
-  if (middle.segment < 0) return;
-  const ScreenPoint from = longest[middle.segment], to = longest[middle.segment + 1];
-  if (IsFarOffScreen(from) || IsFarOffScreen(to)) return;  // A damaged chart can put a point anywhere.
-  int32_t dx = to.x - from.x, dy = to.y - from.y;
-  if (dx < 1) {
-    dx = -dx;
-    dy = -dy;
-  }
-  AddName(pass, names, {middle.point, DirectionD(-dy, dx), middle.lineLength});
+  if (AddAlong(pass, names, longest)) return;
+  const auto behind = longest.begin() + middle.segment + 1;
+  half_.assign(longest.begin(), behind);
+  half_.push_back(middle.point);
+  if (AddAlong(pass, names, half_)) return;
+  half_.assign(1, middle.point);
+  half_.insert(half_.end(), behind, longest.end());
+  AddAlong(pass, names, half_);
 }

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string_view>
+#include <vector>
 
 #include "View/DrawPass.h"
 #include "View/names/LabelList.h"
@@ -23,7 +25,11 @@ private:
     DirectionD direction = {};  // along a line of this length
     int32_t length = 0;
   };
-  void AddName(DrawPass& pass, TrLabelList& names, const Place& place);
+  // These return false when the name would lie across that of a place, so that it may try elsewhere.
+  bool AddName(DrawPass& pass, TrLabelList& names, const Place& place);
+  bool AddAlong(DrawPass& pass, TrLabelList& names, std::span<const ScreenPoint> line);
   bool ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& boxKind) const;
   bool IsSuppressed(std::u16string_view name) const;
+
+  std::vector<ScreenPoint> half_;  // It is kept for its memory only.
 };

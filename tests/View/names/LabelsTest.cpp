@@ -5,6 +5,8 @@
 
 #include "View/TestMap.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 constexpr int kLetter = 105;  // whole pixels of one letter of size 2
@@ -153,11 +155,13 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
     map.placeNames.SetRect({0, 0, kMapWidth, kMapHeight});
     map.placeNames.MarkRect(placeName);
     map.Draw();
-    return map.Count(kRed) > 0;
+    EXPECT_EQ(map.Count(kRed, placeName), 0);
+    return map.Count(kRed, {70, 0, 130, kMapHeight}) > 3 * kLetter ? u"middle" : map.Count(kRed) > 0 ? u"half" : u"";
   };
-  EXPECT_TRUE(drawWith({80, 100, 120, 140}));
-  EXPECT_FALSE(drawWith({70, 60, 80, 80})) << "a name of the last frame gives way, too";
-  EXPECT_TRUE(drawWith({0, 0, 10, 10}));
+  EXPECT_EQ(drawWith({80, 100, 120, 140}), u"middle"s);
+  EXPECT_EQ(drawWith({90, 60, 110, 80}), u"half"s) << "a name of the last frame gives way, too";
+  EXPECT_EQ(drawWith({0, 60, kMapWidth, 80}), u""s);
+  EXPECT_EQ(drawWith({0, 0, 10, 10}), u"middle"s);
   EXPECT_GT(map.Count(kBlue), 0);
 }
 
