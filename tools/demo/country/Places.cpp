@@ -71,22 +71,25 @@ Vec WayInto(const Region& region, uint32_t end) {
   return Unit(end % 2 ? points[points.size() - 2] - points.back() : points[1] - points[0]);
 }
 
-// Returns how far a driver who enters the road at this end has the same limit along its street.
+// Returns how far a driver who enters the road at this end has the same limit along its street. 0 means that he has had it
+// before, too.
 double LimitLength(const Region& region, uint32_t end) {
   const Road& road = region.roads[end / 2];
   if (road.street == kNone) return Length(road.points);
   const std::vector<Street::Part>& parts = region.streets[road.street].parts;
   ptrdiff_t at = std::ranges::find(parts, end / 2, &Street::Part::road) - parts.begin();
   const int step = parts[at].isReversed == (end % 2 == 1) ? 1 : -1;
+  const auto hasLimit = [&](ptrdiff_t part) {
+    return part >= 0 && part < std::ssize(parts) && region.roads[parts[part].road].speedKmh == road.speedKmh;
+  };
   double length = 0;
-  for (; at >= 0 && at < std::ssize(parts) && region.roads[parts[at].road].speedKmh == road.speedKmh; at += step) {
-    length += Length(region.roads[parts[at].road].points);
-  }
+  if (hasLimit(at - step)) return length;
+  for (; hasLimit(at); at += step) length += Length(region.roads[parts[at].road].points);
   return length;
 }
 
-// A limit stands behind a junction with a faster road. In the capital it is also repeated now and then. The program shows
-// how far a limit holds, and a short stretch would look like a speed.
+// A limit stands behind a junction with a faster road, and in the capital where some of the other streets begin. The
+// program shows how far it holds, and a short stretch would look like a speed.
 void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   const Road& road = region.roads[end / 2];
   // A ramp runs so close beside the motorway that its sign would warn those who drive past.
@@ -94,10 +97,9 @@ void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   constexpr double kShortestLimit = 300;
   const double length = LimitLength(region, end);
   const auto isFaster = [&](uint32_t other) { return region.roads[other / 2].speedKmh > road.speedKmh; };
-  const bool reminds = IsInCapital(road) && MixBits(end) % 10 == 1;
-  if (length < kShortestLimit || Length(road.points) < 3 * kBehindJunction ||
-      !(reminds || (IsMajor(road) && std::ranges::any_of(meeting, isFaster))))
-    return;
+  const bool isDue =
+      (IsMajor(road) && std::ranges::any_of(meeting, isFaster)) || (IsInCapital(road) && MixBits(end) % 4 == 1);
+  if (!isDue || length < kShortestLimit || Length(road.points) < 3 * kBehindJunction) return;
   const uint16_t code = CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
   region.signs.push_back(SignAt(road, end % 2, kBehindJunction, code));
   region.signs.back().holdsForM = static_cast<uint16_t>(std::min(length - kBehindJunction, 65535.0));
