@@ -12,7 +12,7 @@
 namespace {
 
 std::u16string FormatTime(uint32_t unixTime) {
-  if (unixTime == 0) return u"N/A";
+  if (unixTime == 0) return Localize(u"@N/A");
   const TimeParts t = UnixToLocal(unixTime);
   return FormatWide(u"%02d.%02d.%02d %02d:%02d", t.day, t.month, t.year % 100, t.hour, t.minute);
 }
