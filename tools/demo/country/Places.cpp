@@ -98,11 +98,17 @@ void AddLimit(Region& region, std::span<const uint32_t> meeting, uint32_t end) {
   const double length = LimitLength(region, end);
   const auto isFaster = [&](uint32_t other) { return region.roads[other / 2].speedKmh > road.speedKmh; };
   const bool isDue =
-      (IsMajor(road) && std::ranges::any_of(meeting, isFaster)) || (IsInCapital(road) && MixBits(end) % 4 == 1);
+      (IsMajor(road) && std::ranges::any_of(meeting, isFaster)) || (IsInCapital(road) && MixBits(end) % 2 == 1);
   if (!isDue || length < kShortestLimit || Length(road.points) < 3 * kBehindJunction) return;
   const uint16_t code = CodeOf("SPD" + std::string(road.speedKmh < 100 ? "0" : "") + std::to_string(road.speedKmh));
-  region.signs.push_back(SignAt(road, end % 2, kBehindJunction, code));
-  region.signs.back().holdsForM = static_cast<uint16_t>(std::min(length - kBehindJunction, 65535.0));
+  Sign sign = SignAt(road, end % 2, kBehindJunction, code);
+  sign.holdsForM = static_cast<uint16_t>(std::min(length - kBehindJunction, 65535.0));
+  // Beside a road that leaves the junction at a small angle, the sign would warn those who drive there.
+  constexpr double kClear = 25;
+  const auto isBeside = [&](uint32_t other) {
+    return other != end && DistanceTo(region.roads[other / 2].points, sign.at) < kClear;
+  };
+  if (std::ranges::none_of(meeting, isBeside)) region.signs.push_back(std::move(sign));
 }
 
 void AddCamera(Region& region, uint32_t end) {
