@@ -1,6 +1,8 @@
 #include "online/client/MessageHistory.h"
 
+#include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/WideString.h"
+#include "platform/Files.h"
 #include "poidata/users/VersionedFile.h"
 
 namespace {

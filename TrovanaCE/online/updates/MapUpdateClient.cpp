@@ -121,7 +121,7 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   MemoryReader stream(data.data(), data.size());
   std::vector<CatalogItem> catalog;
   if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
-  const auto isRunning = [](const auto& download) { return download.second.session.IsRunning(); };
+  const auto isRunning = [](const auto& download) { return download.session.IsRunning(); };
   if (std::ranges::none_of(downloads_, isRunning)) DeleteOutdatedDownloads(catalog);
   isAutomaticOffer_ = !wantedIds_.empty();
   MakeTitlesUnique(catalog);
