@@ -252,15 +252,27 @@ TEST(AddressSearch, TheKeyboardMakesWayForAShortList) {
   for (const char16_t letter : std::u16string_view(u"qrsugp")) {
     Type(story, {&letter, 1});
     const int hits = std::atoi(WcsToMb(FindCell(u"SeacrhResNum")->GetText()).c_str());
-    const bool atOnce = !FindCell(u"k_a");
-    story.Wait(5200);
-    EXPECT_EQ(atOnce, hits >= 1 && hits <= 8) << hits;
+    EXPECT_TRUE(FindCell(u"k_a")) << "the user may be typing on";
+    story.Wait(1000);
+    const bool isSoon = !FindCell(u"k_a");
+    story.Wait(4200);
+    EXPECT_EQ(isSoon, hits >= 1 && hits <= 8) << hits;
     EXPECT_EQ(!FindCell(u"k_a"), hits >= 1 && hits <= 20) << hits;
-    seen.emplace(atOnce, !FindCell(u"k_a"));
+    seen.emplace(isSoon, !FindCell(u"k_a"));
     Type(story, u"\b");
     if (!FindCell(u"k_a")) TapOn(story, u"kbd_show");
   }
   EXPECT_EQ(seen.size(), 3u);
+}
+
+TEST(AddressSearch, AQuickFingerTypesOnWhenFewNamesAreLeft) {
+  Story story;
+  story.Command(u"address");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_town");
+  TapAll(story, {u"k_k", u"k_a", u"k_m", u"k_e"});
+  EXPECT_EQ(TypedText().size(), 4u);
+  EXPECT_TRUE(ScreenShows(u"Kamengrad"));
 }
 
 TEST(AddressSearch, EveryNameOfTheDemoCanBeTyped) {

@@ -15,10 +15,13 @@
 namespace {
 
 constexpr size_t kBatchRows = 20;
-// With this few hits the list comes to the front at once. With some more it does when the user has stopped typing.
-constexpr int kFewHits = 8;
-constexpr int kSomeHits = 20;
-constexpr uint32_t kRevealDelayMs = 5000;
+// Once so few hits are left, the list takes the place of the keyboard when the user has paused for so long. At once would
+// be too soon: the next letter of a quick finger would choose a row.
+struct Reveal {
+  int mostHits;
+  uint32_t pauseMs;
+};
+constexpr Reveal kReveals[] = {{8, 700}, {20, 5000}};
 
 class RowSource final : public CheckListSource {
   std::u16string GetDisplayText(std::u16string_view text) const override { return GetRowDisplayText(text); }
@@ -60,10 +63,10 @@ void SearchResultList::Query(std::u16string_view text) {
   ShowQueryState();
 
   const int hits = CountHits();
-  revealArmedTick_.reset();
-  if (text.empty()) return;  // A user who has deleted the text is about to type another.
-  if (hits > 0 && hits <= kFewHits) ShowList();
-  if (hits > kFewHits && hits <= kSomeHits) revealArmedTick_ = platform::TickCount();
+  revealTick_.reset();
+  if (text.empty() || hits == 0) return;  // A user who has deleted the text is about to type another.
+  const auto* reveal = std::ranges::find_if(kReveals, [hits](const Reveal& row) { return hits <= row.mostHits; });
+  if (reveal != std::end(kReveals)) revealTick_ = platform::TickCount() + reveal->pauseMs;
 }
 
 void SearchResultList::QueryTable(std::u16string_view text) {
@@ -159,7 +162,7 @@ bool SearchResultList::PageForward() {
 // The keyboard and the list
 
 void SearchResultList::ShowList() {
-  revealArmedTick_.reset();
+  revealTick_.reset();
   HideKeyboard();
   ListControl::ShowList();
   ShowAlternate(false);
@@ -172,7 +175,7 @@ void SearchResultList::ShowKeyboard() {
 }
 
 bool SearchResultList::OnTick() {
-  if (!revealArmedTick_ || platform::TickCount() - *revealArmedTick_ <= kRevealDelayMs) return false;
+  if (!revealTick_ || static_cast<int32_t>(platform::TickCount() - *revealTick_) < 0) return false;
   ShowList();
   return true;
 }

@@ -57,8 +57,8 @@ private:
   bool showAddressLine_ = false;
   std::optional<std::u16string> query_;
   std::u16string nextLetters_ = u"*";
-  int matchAt_ = kNone;  // This is a position in the first hit's name.
-  std::optional<uint32_t> revealArmedTick_;
+  int matchAt_ = kNone;                 // This is a position in the first hit's name.
+  std::optional<uint32_t> revealTick_;  // when the list is to take the place of the keyboard
 };
 
 // Returns a name as rows show it: "Main St^12" becomes "Main St [ 12 ]".
