@@ -25,6 +25,15 @@ TEST_P(Finger, SwitchesARowBackAndForth) {
   EXPECT_NE(GetApp().IsTrackOn(), before);
 }
 
+TEST_P(Finger, ZoomsAStepWithEachTap) {
+  std::vector<uint32_t> scales;
+  for (int i = 0; i < 4; ++i) {
+    TapOn(story, u"zoomout");
+    scales.push_back(GetApp().GetScaleDenominator());
+  }
+  EXPECT_TRUE(std::ranges::is_sorted(scales, std::less_equal<>())) << "each is larger";
+}
+
 // The second half of the double tap would choose whatever lies there in the menu.
 TEST_P(Finger, OpensOneScreenWithADoubleTap) {
   OpenMenu(story);

@@ -376,7 +376,7 @@ TEST(HotKey, DoesNoOtherWork) {
   constexpr int kF3 = 0x72;
   Story story({.started = false});
   story.Device().Write("HotKeys.dat",
-                       "27 \"icon\" \"text\" \"layers\"\n4B \"icon\" \"text\" \"address\"\n"
+                       "27 \"icon\" \"text\" \"layers\"\n4B \"icon\" \"text\" \"bookmarks\"\n"
                        "72 \"icon\" \"text\" \"f_roadcomp\"\n");
   story.Start();
   const GeoPoint before = GetApp().GetCameraState();
@@ -387,6 +387,14 @@ TEST(HotKey, DoesNoOtherWork) {
   EXPECT_EQ(GetApp().GetCameraState(), before) << "the arrow moved the map, too";
   story.Press(kF3);
   EXPECT_EQ(ScreenName(), u"roadcomp");
+  CloseScreens(story);
+
+  story.Post(SystemMessageId::kKeyDown, 'K');
+  story.Post(SystemMessageId::kKeyPress, 'k');
+  story.Post(SystemMessageId::kKeyUp, 'K');
+  EXPECT_EQ(TypedText(), u"");
+  Type(story, u"g");
+  EXPECT_EQ(TypedText(), u"g");
 }
 
 TEST(Atlas, ACountryThatIsSwitchedOffKeepsItsRow) {

@@ -185,3 +185,17 @@ TEST_F(Panels, AButtonLooksPressedOnlyUnderTheFinger) {
   story.LiftFinger({200, 100});
   EXPECT_TRUE(PanelPicture() == released);
 }
+
+// A skin may show these icons in menus and on the map's panels. The demo's shows them in menus alone.
+TEST_F(Panels, TheStatusIconsAreStillThereAfterDusk) {
+  const auto isThere = [this] {
+    story.Do([] { View().Update(kKeptFrame); });
+    return GetImageContainer().GetImage(u"pan_navPanel_GPS") != nullptr;
+  };
+  ASSERT_TRUE(isThere());
+  story.Do([] {
+    GetApp().SetAutoDayNight(false);
+    GetApp().SetNightPalette(true);
+  });
+  EXPECT_TRUE(isThere());
+}
