@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "LibMain/GpsPort.h"
 #include "TrUtils/Geo.h"
 #include "core/TrApp.h"
 #include "navi/NaviRoute.h"
@@ -113,6 +114,27 @@ TEST_F(Driving, ATapOnTheGuidanceOpensTheTurnsAndIsNoTapOnTheMap) {
   Stand(town, 15);
   story.Tap({80, 80});
   EXPECT_EQ(ScreenName(), u"LegendDlg");
+}
+
+// A light under a bridge, and then a tunnel.
+TEST_F(Driving, TheGuidanceStaysWhenAFixIsMissed) {
+  const auto opensTurns = [this] {
+    story.Tap({80, 80});
+    const bool hasOpened = ScreenName() == u"LegendDlg";
+    CloseScreens(story);
+    return hasOpened;
+  };
+  const auto receiveNothing = [this](int seconds) {
+    for (; seconds > 0; --seconds, story.Wait(1000)) story.Do([] { PostGpsFix({.status = kGpsNoFix}); });
+  };
+  Stand(town, 4);
+  story.Do([this] { GetApp().SetRouteFinish({town.lat + 0.01, town.lon + 0.01}); });
+  Stand(town, 15);
+  receiveNothing(3);
+  EXPECT_TRUE(opensTurns());
+  Stand(town, 4);
+  receiveNothing(9);
+  EXPECT_FALSE(opensTurns());
 }
 
 TEST_F(Driving, TheMapLetsGoAtADragAndComesBack) {
