@@ -1,4 +1,5 @@
-// A good chart with a few words changed and its end cut off: whatever opens can be read to its end.
+// A good chart with a few words changed and its end cut off: whatever opens can be read to its end, and soon. In one of
+// its sheets each object lists the parts of all others.
 #include <fstream>
 
 #include "Sheets.h"
@@ -24,6 +25,7 @@ Bytes GoodChart() {
     sheet.SetCoarse(40000, {Uint24(2)});
     chart.AddMember(other ? "other" : "roads", sheet.Build());
   }
+  chart.AddMember("shared", SheetOfSharedParts(2000));
   chart.Set(ChartText::kRoads, "roads");
   chart.AddSubMap("a");
   return chart.Build(2);

@@ -1,4 +1,5 @@
-// A good archive with a few bytes changed and its end cut off: whatever arrives has the length that was promised.
+// A good archive with a few bytes changed and its end cut off: whatever arrives has the length that was promised, and no
+// more than its reader can use. One member unpacks to a thousand times its size.
 #include <fstream>
 
 #include "TrUtils/files/ZipArchive.h"
@@ -9,7 +10,10 @@ namespace {
 
 std::string GoodArchive(const TempDevice& device) {
   const std::string path = device.Root() + "/good";
-  WriteTestZip(path, {{"pkg.ini", "Id = 1"}, {"voice/", ""}, {"voice/Tick.wav", std::string(3000, 'x')}});
+  WriteTestZip(path, {{"pkg.ini", "Id = 1"},
+                      {"voice/", ""},
+                      {"voice/Tick.wav", std::string(3000, 'x')},
+                      {"large", std::string(10'000'000, 0)}});
   std::ifstream in(path, std::ios::binary);
   return std::string(std::istreambuf_iterator<char>(in), {});
 }
@@ -35,7 +39,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const ZipEntry* found = archive.FindEntry(entry.name);
     if (!found) __builtin_trap();
     const uint32_t promised = found->size;
-    if (archive.ReadMember({entry.name}, content) && content.size() != promised) __builtin_trap();
+    constexpr uint32_t kMost = 100'000;
+    const bool isRead = archive.ReadMember({entry.name}, content, kMost);
+    if (isRead ? content.size() != promised || promised > kMost : !content.empty()) __builtin_trap();
   }
   return 0;
 }
