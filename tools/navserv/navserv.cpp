@@ -44,6 +44,7 @@ int main(int count, char** arguments) try {
 
   navserv::Server server(navserv::AllServices(arguments[1]));
   const std::string text = std::string(kOwnHeading) + "\n" + server.HostsText();
+  std::filesystem::remove(hosts);  // One that root's server left can't be written, but replaced.
   if (!(std::ofstream(hosts) << text << std::flush)) throw std::runtime_error("Can't write " + hosts.string());
   WaitForEnd(signals, watched);
   // A later server may have written its own addresses meanwhile.
