@@ -43,6 +43,13 @@ void Staggered(Streets& s) {
   s.Add({{0, -500}, {0, 0}}).Add({{-500, 0}, {-150, 0}, {0, 0}, {50, 0}, {500, 0}});
   s.Add({{50, 0}, {50, 500}}).Add({{-150, 0}, {-150, 500}});
 }
+void BendBehindTurn(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {31, 26}, {402, -124}}).Add({{0, 0}, {410, -287}});
+}
+void SecondRightThenLeft(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {52, 30}, {400, 230}}).Add({{0, 0}, {410, -287}});
+  s.Add({{52, 30}, {-170, 415}});
+}
 void Bends(Streets& s) { s.AddCurve({{0, -500}, {0, 0}, {300, 0}}).AddCurve({{300, 0}, {600, 300}}); }
 
 // What is said of each maneuver when it is 300 m away, but for that distance.
@@ -101,6 +108,8 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Staggered, {50, 400}, "rightthenleft; turnleft"},
       {Staggered, {-150, 400}, "turnleft then in0150 turnright; turnright"},
       {Staggered, {100, 0}, "turnright then in0100 finish"},
+      {BendBehindTurn, {390, -119}, "2 turnright"},
+      {SecondRightThenLeft, {-150, 380}, "2 turnright then turnleft; turnleft"},
       {Bends, {550, 250}, ""},
   };
   for (const auto& one : cases) {
@@ -115,7 +124,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
 // The words must pick out the route among the roads that may be entered, and there are none where the driver finds it himself.
 TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
   constexpr Road kMain = {.speedKmh = 60, .speedBackKmh = 60, .category = 2}, kStreet = {}, kFootpath = {0, 0, 0, 0};
-  constexpr Road kNoEntry = {.speedKmh = 0, .speedBackKmh = 40};
+  constexpr Road kNoEntry = {.speedKmh = 0, .speedBackKmh = 40}, kSideRoad = {.kind = RoadKind::kSideWay};
   struct Arm {
     double toTheRightDeg;
     Road road;
@@ -146,6 +155,8 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       // Only roads that the car may enter are counted.
       {kStreet, {{75, kStreet}, {110, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},
+      {kStreet, {{42, kStreet}, {95, kStreet}, {0, kStreet}}, "2 turnright"},
+      {kSideRoad, {{42, kStreet}, {95, kStreet}}, "2 turnright fromsideway"},
       {kStreet, {{60, kStreet}, {120, kFootpath}, {0, kStreet}}, "turnright"},
       {kStreet, {{60, kStreet}, {120, kNoEntry}, {0, kStreet}}, "turnright"},
   };

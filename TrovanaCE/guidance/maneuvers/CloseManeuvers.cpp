@@ -53,7 +53,6 @@ bool MergeIntoOneTurn(ManeuverNode& first, ManeuverNode& second) {
   first.type = kTurn;
   first.left = left;
   first.announce = second.announce;
-  first.count = second.count;
   first.count2 = second.count2;
   first.markDistance = second.markDistance;
   first.then = first.near = first.combined = first.oneway = false;
@@ -82,7 +81,9 @@ ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
     return &second;
   }
   if (IsQuayKind(first.objectAhead) && IsQuayKind(second.objectTo)) first.objectAhead = 0;
-  first.combined = first.objectAhead == 0 && first.type == kTurn && second.type == kTurn;
+  // The words for a pair have no room for "second, turn right".
+  const bool isPlainPair = first.type == kTurn && second.type == kTurn && first.count == 0 && second.count == 0;
+  first.combined = first.objectAhead == 0 && isPlainPair;
   return &second;
 }
 

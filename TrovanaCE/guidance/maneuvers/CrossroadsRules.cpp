@@ -56,7 +56,7 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
 
 }  // namespace
 
-ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node) {
+ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node) {
   const ManeuverEdge& chosen = node.next->edge;
   const auto isMinor = [&](const ManeuverEdge& branch) { return IsMinorBranch(context, node, branch); };
   if (std::ranges::all_of(node.branches, isMinor)) return ClassifyBend(node.edge, chosen);
@@ -64,9 +64,7 @@ ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node
   if (chosen.relAngleMirrored < kHalfTurn) {
     if (const std::optional<ManeuverType> type = ClassifyWayAhead(context, node)) return *type;
   }
-  const ManeuverType type = ClassifyByAngle(chosen.relAngleMirrored);
-  if (type == kTurn) node.count = CountRoads(context, node);
-  return type;
+  return ClassifyByAngle(chosen.relAngleMirrored);
 }
 
 uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node) {

@@ -13,8 +13,8 @@ ManeuverType ClassifyBend(const ManeuverEdge& arriving, const ManeuverEdge& chos
 // Classifies a junction with one branch.
 ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& chosen,
                           const ManeuverEdge& branch);
-// Classifies a junction with two or more branches. It may set the node's count.
-ManeuverType ClassifyJunction(const ManeuverContext& context, ManeuverNode& node);
+// Classifies a junction with two or more branches.
+ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node);
 
 // Tells which road to take for a turn: "second, turn right". Counted from the side of the turn are the roads that the car may
 // enter, but those that point back. Returns 0 for the first.

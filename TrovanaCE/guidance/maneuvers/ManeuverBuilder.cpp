@@ -23,14 +23,12 @@ bool FitsRoads(MapRouter& router, const jRouteRecord& route) {
   return graph && !route.IsEmpty() && router.Source().MetresPerUnit() > 0 && std::ranges::all_of(route.ways, exists);
 }
 
-ManeuverType ClassifyByBranches(const ManeuverContext& context, ManeuverNode& node) {
+ManeuverType ClassifyByBranches(const ManeuverContext& context, const ManeuverNode& node) {
   const ManeuverEdge& chosen = node.next->edge;
   if (chosen.element == -node.edge.element) return kUturn;
   if (node.branches.empty()) return ClassifyBend(node.edge, chosen);
   if (node.branches.size() > 1) return ClassifyJunction(context, node);
-  const ManeuverType type = ClassifyFork(context, node, chosen, node.branches.front());
-  if (type == kTurn) node.count = CountRoads(context, node);
-  return type;
+  return ClassifyFork(context, node, chosen, node.branches.front());
 }
 
 void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
@@ -38,6 +36,7 @@ void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
   node.objectAt = RoadObjectAt(node.edge);
   const bool leavesSideRoad = node.objectAt == kSideRoad && node.next->edge.kind != kSideRoad;
   if (node.type == kNone && leavesSideRoad) node.type = ClassifyByAngle(std::fabs(node.turnAngle));
+  if (node.type == kTurn) node.count = CountRoads(context, node);
 }
 
 void SumDistances(std::span<ManeuverNode> nodes) {
