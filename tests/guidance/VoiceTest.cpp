@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/HostCommandQueue.h"
+#include "guidance/maneuvers/ManeuverContext.h"
 #include "guidance/voice/VoicePrompts.h"
 #include "mapdata/packages/PackageManager.h"
 #include "support/Navigator.h"
@@ -46,6 +47,8 @@ TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
   EXPECT_EQ(Approach(turn, 200, 36, {.finalLeadSec = 25}), "110: turnright; ");
   turn.markDistance = 301;
   turn.count = 2;
+  EXPECT_EQ(Approach(turn, 800, 30), "300: in0250 2 turnright; 50: 2 turnright; ");
+  turn.edge.kind = maneuvers::kBridge;  // where junctions are counted, not roads
   EXPECT_EQ(Approach(turn, 800, 30), "300: in0250 2 turnright; 50: turnright; ");
   turn = {.edge = turn.edge, .branches = {}, .type = ManeuverType::kTurnBack};
   EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; 550: in0500 uturnasap; 200: in0150 uturnasap; 50: uturnasap; ");

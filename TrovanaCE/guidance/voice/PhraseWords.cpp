@@ -74,8 +74,10 @@ Word OrdinalWord(uint32_t number) {
 Word CountWord(const PhraseSetting& setting, const ManeuverNode& maneuver) {
   if (maneuver.type == kSharpTurn) return u"rapid";
   if (maneuver.type == kRoundabout) return OrdinalWord(maneuver.count);
-  // "Second keep left" means nothing to a driver.
-  const bool hasPassedOthers = setting.stageDistM < 1 && maneuver.markDistance > 0;
+  // On a bridge the junctions are counted, and those before the last one lie behind the car at the end. Elsewhere it is the
+  // roads of one junction. "Second keep left" means nothing to a driver.
+  const bool isOnBridge = maneuver.edge.kind == kBridge || maneuver.edge.kind == kViaduct;
+  const bool hasPassedOthers = isOnBridge && setting.stageDistM < 1 && maneuver.markDistance > 0;
   return hasPassedOthers || IsKeep(maneuver.type) ? Word() : OrdinalWord(maneuver.count);
 }
 
