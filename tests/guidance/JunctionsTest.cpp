@@ -141,6 +141,9 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{8, kStreet}, {0, kStreet}}, "keepright"},
       {kStreet, {{20, kStreet}, {0, kStreet}, {-90, kStreet}}, "keepright"},
       {kStreet, {{-12, kStreet}, {12, kStreet}, {90, kStreet}, {-90, kStreet}}, "keepleft"},
+      {kStreet, {{10, kStreet}, {-14, kStreet}}, "keepright"},
+      {kStreet, {{20, kStreet}, {-22, kStreet}, {52, kStreet}}, "keepright"},
+      {kMain, {{5, kStreet}, {-150, kMain}}, "keepright"},
       // The road only bends, whatever joins it there.
       {kMain, {{8, kMain}, {-60, kStreet}}, ""},
       {kStreet, {{25, kStreet}, {140, kStreet}}, ""},
@@ -156,6 +159,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{75, kStreet}, {110, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},
       {kStreet, {{42, kStreet}, {95, kStreet}, {0, kStreet}}, "2 turnright"},
+      {kStreet, {{15, kStreet}, {40, kStreet}, {0, kStreet}}, "2 turnright"},
       {kSideRoad, {{42, kStreet}, {95, kStreet}}, "2 turnright fromsideway"},
       {kStreet, {{60, kStreet}, {120, kFootpath}, {0, kStreet}}, "turnright"},
       {kStreet, {{60, kStreet}, {120, kNoEntry}, {0, kStreet}}, "turnright"},

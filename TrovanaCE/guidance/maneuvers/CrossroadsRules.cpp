@@ -48,7 +48,11 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
     if (y >= x && (!above || y < above->relAngleMirrored)) above = &branch;
   }
   if (!below != !above) return ClassifyFork(context, node, chosen, below ? *below : *above);
-  if (below && std::fabs(below->relAngleMirrored) < x) return {};  // The middle one of three isn't the straightest.
+  if (below && std::fabs(below->relAngleMirrored) < x + kSlightBend) {
+    // The middle one of three isn't clearly the straightest. "Keep right" would mean the outer one if that lies near.
+    if (above->relAngleMirrored - x >= kKeepLimit) return ClassifyFork(context, node, chosen, *below);
+    return x < kSlightBend ? kKeepCentre : kTurn;
+  }
   const bool findsIt = below || !hasLeft || !hasRight || IsSameStreet(node.edge, chosen);
   if (findsIt && StaysOnRoad(node)) return kNone;
   return x < kKeepLimit ? std::optional(kKeepCentre) : std::nullopt;

@@ -36,7 +36,7 @@ struct Fork {
     if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesRoad) return false;
     if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;
     // Of two equal roads, the one that lies clearly straighter goes on.
-    const bool goesOn = chosenDominates || sameStreet || (std::fabs(y) >= x && separation > kStraightMargin);
+    const bool goesOn = chosenDominates || sameStreet || (std::fabs(y) >= 2 * x && separation > kStraightMargin);
     return goesOn && (x <= kSlightBend || x / kSlightBend * x < std::fabs(y));
   }
 
@@ -68,7 +68,9 @@ struct Fork {
   ManeuverType ClassifyWide(bool turnsLeft) const {
     const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsLeft;
     if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
-    const bool pointsBack = std::fabs(y) > 180 - kHalfTurn;
+    // A main road may go on in a hairpin, and the driver with it.
+    const bool isHairpin = leavesMainRoad && branch.allowed && branch.twoWay && arriving.twoWay;
+    const bool pointsBack = std::fabs(y) > 180 - kHalfTurn && !isHairpin;
     if (pointsBack && x < kHalfTurn) return kMerge;
     // Nobody takes such a branch for the way on.
     if (pointsBack || (!branch.allowed && x < y)) return x < kBendIsTurn ? kNone : ClassifyByAngle(x);
