@@ -46,6 +46,9 @@ void Staggered(Streets& s) {
 void BendBehindTurn(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {31, 26}, {402, -124}}).Add({{0, 0}, {410, -287}});
 }
+void ForkBesideStreet(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {15, 42}, {400, 42}}).Add({{0, 0}, {400, -30}});
+}
 void SecondRightThenLeft(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {52, 30}, {400, 230}}).Add({{0, 0}, {410, -287}});
   s.Add({{52, 30}, {-170, 415}});
@@ -109,6 +112,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Staggered, {-150, 400}, "turnleft then in0150 turnright; turnright"},
       {Staggered, {100, 0}, "turnright then in0100 finish"},
       {BendBehindTurn, {390, -119}, "2 turnright"},
+      {ForkBesideStreet, {390, 42}, "keepright then turnright; turnright"},
       {SecondRightThenLeft, {-150, 380}, "2 turnright then turnleft; turnleft"},
       {Bends, {550, 250}, ""},
   };

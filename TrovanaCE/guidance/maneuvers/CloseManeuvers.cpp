@@ -17,9 +17,16 @@ bool IsKeepOrTurn(const ManeuverNode& node) { return IsKeep(node.type) || node.t
 // True when a driver who has been told of one turn could follow another road there. One that points back to the other side
 // doesn't mislead him.
 bool OffersOtherRoad(const ManeuverNode& node) {
-  const double farthest = node.next->edge.relAngleMirrored + kKeepLimit;
-  return std::ranges::any_of(node.branches, [&](const ManeuverEdge& branch) {
-    return branch.allowed && branch.element != -node.edge.element && branch.relAngleMirrored > -farthest;
+  return std::ranges::any_of(node.branches, [](const ManeuverEdge& branch) {
+    return branch.allowed && branch.relAngleMirrored > kBendIsTurn - 180;
+  });
+}
+
+// True when the word for a turn to this side would mean a road that the driver only has to pass.
+bool OffersTurn(const ManeuverNode& node, bool left) {
+  return std::ranges::any_of(node.branches, [left](const ManeuverEdge& branch) {
+    const double toSide = left ? -branch.relAngle : branch.relAngle;
+    return branch.allowed && toSide > kKeepLimit && toSide < kTurnLimit;
   });
 }
 
@@ -48,6 +55,7 @@ bool MergeIntoOneTurn(ManeuverNode& first, ManeuverNode& second) {
   const bool left = GoesLeft(first);
   if (!IsKeepOrTurn(first) || !IsKeepOrTurn(second) || left != GoesLeft(second) || !second.next) return false;
   if (first.edge.kind == kRoundaboutRoad || OffersOtherRoad(second)) return false;
+  if (IsKeep(first.type) && OffersTurn(first, left)) return false;
   const double bend = AngleDiffDeg(second.next->edge.startAngle, first.edge.endAngle);
   if (ClassifyByAngle(std::fabs(bend)) != kTurn || (bend < 0) != left) return false;
   first.type = kTurn;
