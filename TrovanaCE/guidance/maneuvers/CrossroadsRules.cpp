@@ -38,22 +38,26 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
   const ManeuverEdge& chosen = node.next->edge;
   const double x = chosen.relAngleMirrored;
   const ManeuverEdge *below = nullptr, *above = nullptr;
-  bool hasLeft = false, hasRight = false;
+  const ManeuverEdge* otherSide = nullptr;  // the nearest road away from the turn
+  bool hasOwnSide = false;
   for (const ManeuverEdge& branch : node.branches) {
     if (!branch.allowed || IsMinorBranch(context, node, branch)) continue;
     const double y = branch.relAngleMirrored;
-    (y < 0 ? hasLeft : hasRight) = true;
+    hasOwnSide |= y >= 0;
+    if (y < 0 && y > kHalfTurn - 180 && (!otherSide || y > otherSide->relAngleMirrored)) otherSide = &branch;
     if (std::fabs(y) >= kBendIsTurn && std::fabs(y - x) >= kForkSpread) continue;
     if (y < x && (!below || y > below->relAngleMirrored)) below = &branch;
     if (y >= x && (!above || y < above->relAngleMirrored)) above = &branch;
   }
   if (!below != !above) return ClassifyFork(context, node, chosen, below ? *below : *above);
-  if (below && std::fabs(below->relAngleMirrored) < x + kSlightBend) {
+  if (below && (x >= kKeepLimit || std::fabs(below->relAngleMirrored) < x + kSlightBend)) {
     // The middle one of three isn't clearly the straightest. "Keep right" would mean the outer one if that lies near.
     if (above->relAngleMirrored - x >= kKeepLimit) return ClassifyFork(context, node, chosen, *below);
     return x < kSlightBend ? kKeepCentre : kTurn;
   }
-  const bool findsIt = below || !hasLeft || !hasRight || IsSameStreet(node.edge, chosen);
+  // Where no road goes straight on, one to the other side may seem to.
+  if (!below && otherSide && !hasOwnSide && x >= kKeepLimit) return ClassifyFork(context, node, chosen, *otherSide);
+  const bool findsIt = below || !otherSide || !hasOwnSide || IsSameStreet(node.edge, chosen);
   if (findsIt && StaysOnRoad(node)) return kNone;
   return x < kKeepLimit ? std::optional(kKeepCentre) : std::nullopt;
 }
