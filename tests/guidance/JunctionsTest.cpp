@@ -49,6 +49,9 @@ void BendBehindTurn(Streets& s) {
 void ForkBesideStreet(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {15, 42}, {400, 42}}).Add({{0, 0}, {400, -30}});
 }
+void TurnBeforeTee(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {50, 0}}).Add({{174, 380}, {50, 0}, {361, -252}});
+}
 void SecondRightThenLeft(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {52, 30}, {400, 230}}).Add({{0, 0}, {410, -287}});
   s.Add({{52, 30}, {-170, 415}});
@@ -113,6 +116,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Staggered, {100, 0}, "turnright then in0100 finish"},
       {BendBehindTurn, {390, -119}, "2 turnright"},
       {ForkBesideStreet, {390, 42}, "keepright then turnright; turnright"},
+      {TurnBeforeTee, {330, -227}, "rightagainright; turnright"},
       {SecondRightThenLeft, {-150, 380}, "2 turnright then turnleft; turnleft"},
       {Bends, {550, 250}, ""},
   };
