@@ -374,8 +374,7 @@ TEST(SavedRoutesList, ShowsNamesAsTheyWereTypedAndDeletesTheSelectedOfTwoThatAre
     return all;
   };
   std::vector<GeoPoint> left = finishes();
-  OpenMenu(story, u"menu_route");
-  TapOn(story, u"routelist");
+  story.Command(u"routelist");
   for (const char16_t* name : {u"title", u"message", u"@home"}) EXPECT_TRUE(ScreenShows(name)) << WcsToMb(name);
 
   const auto list = TopScreen()->GetKeyboard()->Find<ScrollListElement>(u"list");

@@ -135,9 +135,8 @@ void Server::AcceptClients(Endpoint& endpoint) {
     ++endpoint.open;
     Client& client = clients_.emplace_back();
     client.socket = socket;
-    client.thread = std::thread([this, &endpoint, &client, fault, place = endpoint.accepted++] {
-      Serve(endpoint, client, fault, place);
-    });
+    client.thread = std::thread(
+        [this, &endpoint, &client, fault, place = endpoint.accepted++] { Serve(endpoint, client, fault, place); });
   }
 }
 

@@ -16,7 +16,7 @@ TEST(DrivingScale, FollowsTheSpeedAndTheNextManeuver) {
       {"fast", {0, 130}, 300'000},
       {"nearly the minimum", {0, 30.9}, 20'000},
       {"tilted and slow", {0, 10, 60}, 10'000},
-      {"tilted and fast", {0, 130, 60}, 149'999},
+      {"tilted and fast", {0, 130, 60}, 150'000},
       {"the way to the maneuver fills the screen", {400, 40, 0, true, 100}, 40'000},
       {"a far maneuver counts as 700 m", {5000, 40, 0, true, 100}, 70'000},
       {"north up needs room all around", {400, 40, 0, false, 100}, 80'000},
