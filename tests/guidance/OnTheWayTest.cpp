@@ -108,6 +108,17 @@ TEST_F(OnTheWay, OneWildFixIsNoArrival) {
   }
 }
 
+// With a receiver that is 8 m off.
+TEST_F(OnTheWay, AWalkerArrives) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {3000, 0}});
+  Open({town});
+  Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
+  ASSERT_TRUE(land->Route({{100, 0}, {300, 0}}));
+  for (double x = 100; x < 310; x += 1.4) Fix({x, 8}, 5, 90);
+  EXPECT_EQ(arrivals.count, 1);
+}
+
 // The driver misses the turn, and the road ends after two pieces.
 TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   LandChart town({-1000, -1000}, {4000, 1000});

@@ -197,9 +197,10 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
 }
 
+// Walkers leave the route sooner than this, but their fixes are no better.
 bool RouteTracking::IsBesideRoad() const {
   const ManeuverList* list = keeper_.Guidance().maneuvers.get();
-  return list && tracker_->GetProjection().distance * list->route.MetresPerUnit() <= keeper_.Settings().offRouteM;
+  return list && tracker_->GetProjection().distance * list->route.MetresPerUnit() <= keeper_.Settings().offRouteSetM;
 }
 
 // True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
