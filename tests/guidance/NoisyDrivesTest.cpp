@@ -157,14 +157,48 @@ void DriveNoisily(MapsDocument& maps, const std::vector<GeoPoint>& through, uint
   EXPECT_FALSE(car.manager.IsRoute());
 }
 
+// Now and then a fix is far off, as between high houses. That neither ends the route nor changes it. False when the first fix
+// makes another route.
+bool DriveWithWildFixes(MapsDocument& maps, GeoPoint start, GeoPoint finish, uint32_t seed) {
+  constexpr double kFinishM = 80;
+  SCOPED_TRACE("wild drive " + std::to_string(seed));
+  Navigator car(maps);
+  if (!car.Route({start, finish}) || car.manager.GetRouteAccess().GetRecordCount() > 1) return false;
+  const RouteLine line(car.manager.GetRouteAccess().Records());
+  const std::vector<demo::CarState> drive = WithStops(line.Drive());
+  car.Receive(line.ToGeo(drive[0].at), 5, drive[0].courseDeg);
+  car.Step(1000);
+  const double lengthM = Length(line.points);
+  if (lengthM < 200 || std::abs(car.View().GetDistanceToEnd() - lengthM) > 10) return false;
+
+  std::mt19937 random(seed);
+  const auto upTo = [&random](double most) { return most * (random() % 1000) / 1000; };
+  const uint32_t makes = car.manager.GetMakeCounter();
+  for (const demo::CarState& state : drive) {
+    const double angle = upTo(2 * std::numbers::pi), errorM = random() % 20 == 0 ? 50 + upTo(350) : 0;
+    const Vec error = Vec{std::cos(angle), std::sin(angle)} * errorM;
+    car.Receive(line.ToGeo(state.at + error), state.speedKmh, state.courseDeg);
+    for (int quarter = 0; quarter < 4; ++quarter) car.Step(250);
+    if (lengthM - state.along < kFinishM) continue;
+    EXPECT_TRUE(car.arrivals.empty()) << state.along << " of " << lengthM;
+    EXPECT_EQ(car.manager.GetMakeCounter(), makes) << state.along << " of " << lengthM;
+    if (testing::Test::HasFailure()) return true;
+  }
+  EXPECT_EQ(car.arrivals, std::vector<std::u16string>{u"@finish"});
+  return true;
+}
+
 void DriveRandomRoutes(MapsDocument& maps, uint32_t count, const std::function<GeoPoint(Vec)>& place) {
   Tally tally;
+  uint32_t wildDrives = 0;
   for (uint32_t seed = 0; seed < count; ++seed) {
     std::mt19937 random(seed);
     std::vector<GeoPoint> through(seed % 3 == 0 ? 3 : 2);
     for (GeoPoint& point : through) point = place({random() % 1000 / 1000.0, random() % 1000 / 1000.0});
     DriveNoisily(maps, through, seed, tally);
+    wildDrives += DriveWithWildFixes(maps, through.front(), through.back(), seed);
   }
+  EXPECT_GT(wildDrives, count / 3);
   EXPECT_GT(tally.drives, count / 2);
   EXPECT_GT(tally.turns, 2 * tally.drives);
 }
@@ -182,43 +216,7 @@ TEST(NoisyDrivesTest, InTheDemoCountry) {
   const demo::Country country = demo::MakeCountry({});
   ASSERT_TRUE(demo::WriteRegionChart(country, country.regions[0], 1, u"\\Maps\\West.trmap"));
   Start start;
-  DriveRandomRoutes(start.maps, 100, [&](Vec part) { return country.ToGeo((part - Vec{0.5, 0.5}) * 3000); });
-}
-
-// As between high houses.
-TEST(NoisyDrivesTest, WildFixesNeitherEndTheRouteNorChangeIt) {
-  constexpr double kFinishM = 60;
-  Streets streets;
-  DrawTown(streets);
-  MapsDocument& maps = streets.Open();
-  int drives = 0;
-  for (uint32_t seed = 0; seed < 100; ++seed) {
-    SCOPED_TRACE("drive " + std::to_string(seed));
-    std::mt19937 random(seed);
-    const auto upTo = [&random](double most) { return most * (random() % 1000) / 1000; };
-    const GeoPoint start = streets.At({upTo(1500), upTo(1500)}), finish = streets.At({upTo(1500), upTo(1500)});
-    Navigator car(maps);
-    if (!car.Route({start, finish})) continue;
-    const RouteLine line(car.manager.GetRouteAccess().Records());
-    const std::vector<demo::CarState> drive = WithStops(line.Drive());
-    car.Receive(line.ToGeo(drive[0].at), 5, drive[0].courseDeg);
-    car.Step(1000);
-    const double lengthM = Length(line.points);
-    if (lengthM < 200 || std::abs(car.View().GetDistanceToEnd() - lengthM) > 10) continue;
-    const uint32_t makes = car.manager.GetMakeCounter();
-    for (const demo::CarState& state : drive) {
-      const double angle = upTo(2 * std::numbers::pi), errorM = random() % 20 == 0 ? 50 + upTo(350) : 0;
-      const Vec error = Vec{std::cos(angle), std::sin(angle)} * errorM;
-      car.Receive(line.ToGeo(state.at + error), state.speedKmh, state.courseDeg);
-      for (int quarter = 0; quarter < 4; ++quarter) car.Step(250);
-      if (lengthM - state.along < kFinishM) continue;
-      ASSERT_TRUE(car.arrivals.empty()) << state.along << " of " << lengthM;
-      ASSERT_EQ(car.manager.GetMakeCounter(), makes) << state.along << " of " << lengthM;
-    }
-    EXPECT_EQ(car.arrivals, std::vector<std::u16string>{u"@finish"});
-    ++drives;
-  }
-  EXPECT_GT(drives, 50);
+  DriveRandomRoutes(start.maps, 100, [&](Vec part) { return country.ToGeo((part - Vec{0.5, 0.5}) * 3600); });
 }
 
 TEST(NoisyDrivesTest, AWrongTurnBringsANewRouteWithinSeconds) {

@@ -103,8 +103,7 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
   if (hasLeftRoute && !wasClose) {
     if (recalc == kMayRecalc) return keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
   } else if (way_ != 0 && approach_.IsEnabled()) {
-    // A wild fix seems to be at the end when it lies abeam of that, however far off the road.
-    const double restM = IsBesideRoad() ? keeper_.Guidance().totals.distToEndM : DBL_MAX;
+    const double restM = HasDrivenHere(fix.speedKmh) ? keeper_.Guidance().totals.distToEndM : DBL_MAX;
     if (hasLeftRoute || approach_.Step(restM, keeper_.GetFixTick()) || (restM < kMaxOvershootM && HasPassedEnd()))
       Arrive();
   }
@@ -197,10 +196,25 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
 }
 
-// Walkers leave the route sooner than this, but their fixes are no better.
-bool RouteTracking::IsBesideRoad() const {
+// False for a wild fix. It seems to be at the end when it lies abeam of that, however far off the road, or when it is so far
+// ahead that the car can't have got there.
+bool RouteTracking::HasDrivenHere(double speedKmh) {
+  constexpr double kSlackM = 30, kLeastKmh = 30, kSpeedUp = 1.5;
   const ManeuverList* list = keeper_.Guidance().maneuvers.get();
-  return list && tracker_->GetProjection().distance * list->route.MetresPerUnit() <= keeper_.Settings().offRouteSetM;
+  const double besideM = list ? tracker_->GetProjection().distance * list->route.MetresPerUnit() : DBL_MAX;
+  // Walkers leave the route sooner than this, but their fixes are no better.
+  if (besideM > keeper_.Settings().offRouteSetM) return false;
+
+  const uint32_t tick = keeper_.GetFixTick();
+  double restM = keeper_.Guidance().totals.distToEndM;
+  if (nearest_) {
+    const double seconds = TicksBetween(nearest_->tick, tick) / 1000.0;
+    const double drivenM = std::max(speedKmh, kLeastKmh) / 3.6 * kSpeedUp * seconds;
+    if (restM < nearest_->restM - drivenM - kSlackM) return false;
+    restM = std::min(restM, nearest_->restM);
+  }
+  nearest_ = {restM, tick};
+  return true;
 }
 
 // True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
@@ -237,6 +251,7 @@ void RouteTracking::OnRouteMade(MakeReason reason) {
 
 void RouteTracking::OnRouteApplied(bool fromRouteStart) {
   approach_.Disable();
+  nearest_.reset();
   const std::shared_ptr<const ManeuverList> list = keeper_.Guidance().maneuvers;
   if (list) RebuildTracker(list->route.chart, list->route.layer);
   if (tracker_) tracker_->SetRoute(list);

@@ -53,7 +53,7 @@ private:
   void RebuildTracker(int chart, RouterKind layer);
   void Track(MapRouter& router, const RouteEndpoint& fix);
   void Guide(MapRouter& router, const RouteEndpoint& fix);
-  bool IsBesideRoad() const;
+  bool HasDrivenHere(double speedKmh);
   bool HasPassedEnd() const;
   void Arrive();
 
@@ -67,6 +67,11 @@ private:
   std::unique_ptr<jEdgeTracker> tracker_;
   MapContainCheck mapCheck_;
   jApproachDetector approach_;
+  struct Nearest {
+    double restM;
+    uint32_t tick;
+  };
+  std::optional<Nearest> nearest_;  // that the car has come to the record's end
 
   std::optional<uint32_t> fullStepTick_;
   TickThrottle recalcThrottle_{6000, 0, true};
