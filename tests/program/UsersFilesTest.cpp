@@ -17,8 +17,9 @@ const std::u16string kNewMark = u"mark_000001";
 
 struct UsersFilesTest : testing::Test {
   UsersFilesTest() {
-    Put(kNewMark);
     Put(kOldMark);
+    Put(kNewMark);
+    for (const UsersFile& file : UsersFiles()) EXPECT_TRUE(Has(file, kOldMark) && Has(file, kNewMark)) << file.name;
     story.Stop();
     for (const UsersFile& file : UsersFiles()) before[file.name] = device.Read(file.name);
   }

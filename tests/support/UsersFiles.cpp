@@ -108,7 +108,12 @@ constexpr UsersFile kFiles[] = {
        return std::ranges::count(Packages().GetPackagesOfType(kOtherPackage), mark, &PackageInfo::id) != 0;
      },
      [](std::string& bytes) { bytes.pop_back(); }, false},
-    {"messhistory.txt", [](Mark mark) { GetOnlineClient()->texts.Send(mark, u"Hello", {}, 0); },
+    {"messhistory.txt",
+     [](Mark mark) {
+       MessageHistory& history = GetOnlineClient()->texts.history;
+       history.Add({.user = mark, .text = u"Hello"});
+       (void)history.SaveNew();
+     },
      [](Mark mark) { return !GetOnlineClient()->texts.history.Select(mark).empty(); },
      [](std::string& bytes) { bytes.pop_back(); }, false},
 };
