@@ -64,7 +64,7 @@ int32_t ModalLoop::Run(intptr_t id) {
   result_ = 0;
   ended_ = false;
   if (!dialog_.OpenModal(id)) return 0;
-  GetInputGuard().OnNewScreen();
+  GetInputGuard().OnOpened();
   dialog_.Paint();
   dialog_.BeginModal();
 

@@ -3,14 +3,24 @@
 #include <cmath>
 
 #include "core/CoreContext.h"
+#include "platform/Clock.h"
 
 using enum SystemMessageId;
 
 namespace {
 
 constexpr uint32_t kDoubleTapMs = 300;
-constexpr uint32_t kBounceMs = 30;  // No finger leaves the glass and is back within this time.
-constexpr double kSamePlaceMm = 6;  // Two taps of one finger on one button lie closer together.
+constexpr int32_t kReactionMs = 500;  // In less time nobody sees a change and holds the finger back.
+constexpr uint32_t kBounceMs = 30;    // No finger leaves the glass and is back within this time.
+constexpr double kSamePlaceMm = 6;    // Two taps of one finger on one button lie closer together.
+
+bool IsSeen(uint32_t surpriseTick, uint32_t now) { return static_cast<int32_t>(now - surpriseTick) >= kReactionMs; }
+
+bool IsInput(const SystemMessage& event) {
+  const bool isPointer = event.id == kMouseDown || event.id == kMouseMove || event.id == kMouseUp;
+  const bool isKey = event.id == kKeyDown || event.id == kKeyRepeat || event.id == kKeyPress || event.id == kKeyUp;
+  return isPointer || (isKey && event.P(1) != 0);
+}
 
 }  // namespace
 
@@ -27,10 +37,21 @@ bool InputGuard::IsRepeated(const std::optional<Touch>& before, const Touch& pre
 
 bool InputGuard::IsStrayPress(ScreenPoint point, uint32_t tick) const {
   const Touch press{tick, point};
+  if (surpriseTick_ && !IsSeen(*surpriseTick_, tick)) return true;
   return IsRepeated(lift_, press, kBounceMs) || (pressScreen_ != screens_ && IsRepeated(press_, press, kDoubleTapMs));
 }
 
+void InputGuard::OnOpened() {
+  OnNewScreen();
+  isKeySpent_ = true;
+  if (!isUserActing_) OnSurprise();
+}
+
+void InputGuard::OnSurprise() { surpriseTick_ = platform::TickCount(); }
+
 bool InputGuard::IsStray(const SystemMessage& event) {
+  isUserActing_ = IsInput(event);
+  if (surpriseTick_ && IsSeen(*surpriseTick_, event.tick)) surpriseTick_.reset();
   const Touch touch{event.tick, {event.P(1), event.P(2)}};
   switch (event.id) {
     case kMouseDown:
@@ -45,9 +66,14 @@ bool InputGuard::IsStray(const SystemMessage& event) {
       if (!isStrayTap_) lift_ = touch;
       return isStrayTap_;
     case kKeyDown:
-      if (event.P(1) != 0) keyScreen_ = screens_;
+      if (event.P(1) == 0) return false;
+      keyScreen_ = screens_;
+      isKeySpent_ = false;
       return false;
+    case kKeyRepeat:
+      return isKeySpent_;
     case kKeyUp:
+      isKeySpent_ = false;
       keyScreen_.reset();
       return false;
     case kKeyPress:

@@ -1,7 +1,8 @@
 // Keeps input from a screen that was meant for the one before it, and presses that no finger meant at all:
 //
 //   - the second half of a double tap whose first half has opened or closed a screen,
-//   - the letter of a key that has opened one, until the key is let go,
+//   - a press on what has come up by itself, such as a message, while the finger was on its way to something else,
+//   - the letter and the repeats of a key that has opened one, until the key is let go,
 //   - the bounces of a resistive screen.
 //
 // All other input counts, however quickly it follows: people type and flick several times a second. Core thread only.
@@ -18,6 +19,10 @@ class InputGuard {
 public:
   // A screen, a menu or a level of a list has taken the place of another one.
   void OnNewScreen() { ++screens_; }
+  // The same, when the new one lies over the old one.
+  void OnOpened();
+  // The user hasn't asked for what shows now.
+  void OnSurprise();
   // True for an event that nobody may see. Ask it about each event just before that is handled.
   bool IsStray(const SystemMessage& event);
   // What it would say of a press.
@@ -30,11 +35,14 @@ private:
   };
   static bool IsRepeated(const std::optional<Touch>& before, const Touch& press, uint32_t withinMs);
 
-  uint32_t screens_ = 0;               // counts them
-  std::optional<Touch> press_, lift_;  // the last ones that counted
-  uint32_t pressScreen_ = 0;           // where that press was
-  bool isStrayTap_ = false;            // the present press doesn't count
-  std::optional<uint32_t> keyScreen_;  // where the key that is held went down
+  uint32_t screens_ = 0;                  // counts them
+  std::optional<Touch> press_, lift_;     // the last ones that counted
+  uint32_t pressScreen_ = 0;              // where that press was
+  bool isUserActing_ = false;             // What happens now answers a tap or a key.
+  std::optional<uint32_t> surpriseTick_;  // until the user has had the time to see it
+  bool isStrayTap_ = false;               // the present press doesn't count
+  std::optional<uint32_t> keyScreen_;     // where the key that is held went down
+  bool isKeySpent_ = false;               // It has opened a screen, and does nothing more.
 };
 
 InputGuard& GetInputGuard();

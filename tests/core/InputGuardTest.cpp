@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/CoreContext.h"
+#include "platform/Clock.h"
 
 using enum SystemMessageId;
 
@@ -43,6 +44,21 @@ TEST_F(InputGuardTest, TheSecondHalfOfADoubleTapDoesNotHitTheScreenThatTheFirstO
   EXPECT_TRUE(Tap(150, kFarther)) << "another button is meant";
 }
 
+TEST_F(InputGuardTest, APressThatWasOnItsWayDoesNotHitWhatComesUpByItself) {
+  Reaches(kMouseUp, kHere);
+  guard.OnOpened();
+  EXPECT_TRUE(Tap(150, kFarther)) << "the user has opened it";
+
+  now += 1000;
+  Reaches(kJavaTimer, {});
+  const platform::TestClock clock(now, 0);
+  guard.OnOpened();
+  now -= 50;
+  EXPECT_FALSE(Tap(0)) << "from before, while the program was busy";
+  EXPECT_FALSE(Tap(300, kFarther));
+  EXPECT_TRUE(Tap(300));
+}
+
 TEST_F(InputGuardTest, OnOneScreenOnlyABounceIsStray) {
   for (int i = 0; i < 5; ++i) EXPECT_TRUE(Tap(100));
   EXPECT_FALSE(Tap(89));
@@ -59,4 +75,10 @@ TEST_F(InputGuardTest, TheKeyThatOpensAScreenTypesNothingThere) {
   EXPECT_FALSE(key(kKeyPress));
   EXPECT_TRUE(key(kKeyUp));
   EXPECT_TRUE(key(kKeyPress)) << "from an input method, without a key";
+
+  EXPECT_TRUE(key(kKeyDown));
+  guard.OnOpened();
+  EXPECT_FALSE(key(kKeyRepeat)) << "it would answer the question that it has asked for";
+  EXPECT_TRUE(key(kKeyDown));
+  EXPECT_TRUE(key(kKeyRepeat));
 }

@@ -275,6 +275,21 @@ TEST(AddressSearch, AQuickFingerTypesOnWhenFewNamesAreLeft) {
   EXPECT_TRUE(ScreenShows(u"Kamengrad"));
 }
 
+TEST(AddressSearch, ASlowFingerChoosesNothingOnTheListThatHasJustTakenTheKeyboardsPlace) {
+  Story story;
+  story.Command(u"address");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_town");
+  const MapRect key = FindCell(u"k_a")->GetFullRect();
+  TapOn(story, u"k_k");
+  ASSERT_TRUE(story.WaitUntil([] { return !FindCell(u"k_a"); }, 2000));
+  story.Wait(200);
+  story.Post(SystemMessageId::kMouseDown, key.left + 5, key.top + 5);
+  story.Wait(60);
+  story.Post(SystemMessageId::kMouseUp, key.left + 5, key.top + 5);
+  EXPECT_EQ(ScreenName(), u"SearchAddr_townsDlg");
+}
+
 TEST(AddressSearch, EveryNameOfTheDemoCanBeTyped) {
   Story story;
   story.Command(u"address");

@@ -58,7 +58,10 @@ TEST_F(Dialogs, NestedOnesEndWithTheirOwnResultsAndGiveTheInputBack) {
            [&] { EXPECT_EQ(TrDialog::GetOpenCount(), 2); },
            [&] { inner.EndOk(); },
            [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'B'); },
-           [&] { AddSystemMessage(SystemMessageId::kMouseDown, 5, 5); }};
+           [&] {
+             clock.Advance(1000);  // The user has seen that the dialog is there.
+             AddSystemMessage(SystemMessageId::kMouseDown, 5, 5);
+           }};
   EXPECT_EQ(outer.DoModal(), kDialogCancel);
   EXPECT_EQ(inner.keys, std::vector<int>{'A'});
   EXPECT_EQ(outer.keys, std::vector<int>{'B'});

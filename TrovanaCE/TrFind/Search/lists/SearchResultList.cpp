@@ -8,6 +8,7 @@
 #include "TrUtils/text/WideString.h"
 #include "controls/lists/CheckListSource.h"
 #include "controls/lists/ScrollListElement.h"
+#include "core/InputGuard.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"
 #include "poidata/search/PoiText.h"
@@ -177,5 +178,6 @@ void SearchResultList::ShowKeyboard() {
 bool SearchResultList::OnTick() {
   if (!revealTick_ || static_cast<int32_t>(platform::TickCount() - *revealTick_) < 0) return false;
   ShowList();
+  GetInputGuard().OnSurprise();
   return true;
 }
