@@ -86,8 +86,9 @@ constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},
                             {"menu_icon", "buttons/ico_menu"},
                             {"QM_icon", "buttons/ico_QM"},
                             {"cm_start", "buttons/navPanel_mf_CM"},
-                            {"GPS_OFF", "buttons/navPanel_mf_GPS_OFF"},
-                            {"add", "general/add"}};
+                            {"GPS_OFF", "buttons/navPanel_mf_GPS_OFF"}};
+// As large as the icons of the finest screen. The quick menu shrinks it for its empty slots, and never stretches it.
+constexpr int kPlusSize = 150;
 
 // Messages about events on the road.
 constexpr Row kEvents[] = {{"inspector", "DPOI_2"}, {"badroad", "DPOI_3"}, {"dtp", "DPOI_4"},
@@ -133,6 +134,7 @@ void AddScreenImages(Pack& pack) {
     const double box = ViewBox(ReadDrawing(drawing)).width;
     AddImage(pack, std::string("general/") + name, Draw(drawing, kGeneralSize / box));
   }
+  AddImage(pack, "general/add", Draw("general/add", kPlusSize / ViewBox(ReadDrawing("general/add")).width));
   for (const auto& [name, drawing, color, width] : kEvents) {
     for (const int size : {24, 48}) {
       SvgPicture picture(size, size);
