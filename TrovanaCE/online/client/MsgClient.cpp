@@ -97,10 +97,13 @@ void MsgClient::Withdraw(MessageCode code) {
 uint32_t MsgClient::GetPeriod() { return kTickMs; }
 
 // The manager asks this at each of its passes, also during an exchange. One that goes on is given the time to end, or its
-// messages would arrive twice.
+// messages would arrive twice. Nor does a channel break in on itself: on a slow line, somebody who calls for help again and
+// again would keep the first call from arriving.
 bool MsgClient::IsDueNow() {
   SrvProtSession* session = session_.Get();
-  const auto breaksIn = [](const OnlineChannel& channel) { return channel.breaksIn && channel.sendNow; };
+  const auto breaksIn = [this](const OnlineChannel& channel) {
+    return channel.breaksIn && channel.sendNow && &channel != inFlight_;
+  };
   if (session && session->IdleMs() > kTickMs && std::ranges::any_of(channels_, breaksIn)) {
     BreakOff();
     isWoken_ = true;

@@ -234,6 +234,15 @@ TEST_F(Community, ACallForHelpGoesFirstAndIsRepeatedUntilItArrives) {
   EXPECT_EQ(server.Exchanges("sosa").size(), 2u);
 }
 
+TEST_F(Community, WhoeverCallsForHelpAgainDoesNotBreakTheFirstCallOff) {
+  server.SetFault("sosa", {Fault::kStall}, 1);
+  for (int call = 0; call < 2; ++call) {
+    ann.client.SendSos(1, u"Ann", {}, {}, {});
+    RunSeconds(10);
+    EXPECT_EQ(server.StalledConnections(), 1);
+  }
+}
+
 TEST_F(Community, ABackupIsCalledSentOnlyWhenTheServerTookIt) {
   const Bytes data = {1, 2, 3};
   server.SetFault("mess", {Fault::kRefuse});
