@@ -31,10 +31,12 @@ UserLayer* Favourites() {
 
 void TrBackupManager::Upload(std::u16string_view kind) {
   const std::vector<uint8_t> data = Export(kind);
-  if (!data.empty()) WaitForAnswer(client_.backup.Upload(kind, data));
+  if (!data.empty()) WaitForAnswer(client_.backup.Upload(kind, data), [this] { return !client_.backup.IsSending(); });
 }
 
-void TrBackupManager::StartDownload(std::u16string_view kind) { WaitForAnswer(client_.backup.Request(kind)); }
+void TrBackupManager::StartDownload(std::u16string_view kind) {
+  WaitForAnswer(client_.backup.Request(kind), [this, kind] { return !client_.backup.IsAwaited(kind); });
+}
 
 std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
   MemoryByteStream stream;
@@ -51,9 +53,8 @@ std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
   return std::move(stream.Bytes());
 }
 
-void TrBackupManager::WaitForAnswer(bool isQueued) {
-  if (CheckQueued(isQueued))
-    app_.ShowBusy([this] { return !client_.backup.IsUnderWay(); }, u"@background", u"@g_close");
+void TrBackupManager::WaitForAnswer(bool isQueued, const std::function<bool()>& isOver) {
+  if (CheckQueued(isQueued)) app_.ShowBusy(isOver, u"@background", u"@g_close");
 }
 
 // Answers

@@ -5,6 +5,7 @@
 // manager keeps no state. Core thread only.
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "TrUtils/wire/OnlinePacket.h"
@@ -23,7 +24,7 @@ public:
 
 private:
   std::vector<uint8_t> Export(std::u16string_view kind) const;
-  void WaitForAnswer(bool isQueued);
+  void WaitForAnswer(bool isQueued, const std::function<bool()>& isOver);
   void AskAndTakeFavourites(ByteSpan data);
   bool TakeSettings(ByteSpan data);
   void TellOutcome(bool isRestored);

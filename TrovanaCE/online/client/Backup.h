@@ -18,7 +18,9 @@ public:
   bool Upload(std::u16string_view name, ByteSpan data);
   // The answer goes to TrApp::SaveBackupItem, once. Items that weren't asked for, or are somebody else's, never do.
   bool Request(std::u16string_view name);
-  bool IsUnderWay() const { return !asked_.empty() || messages_.IsWaiting(MessageCode::kBackupUpload); }
+  // These tell whether the service still has to answer. It may never send an item that it was asked for.
+  bool IsSending() const { return messages_.IsWaiting(MessageCode::kBackupUpload); }
+  bool IsAwaited(std::u16string_view name) const { return asked_.contains(name); }
   // What was queued of the old user's backups isn't sent as the new one's.
   void Forget();
 
@@ -30,5 +32,5 @@ private:
   MsgClient& messages_;
   PromptQueue& prompts_;
   const std::u16string& identity_;
-  std::multiset<std::u16string> asked_;
+  std::set<std::u16string, std::less<>> asked_;
 };

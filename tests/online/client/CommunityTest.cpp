@@ -265,6 +265,11 @@ TEST_F(Community, ABackupIsCalledSentOnlyWhenTheServerTookIt) {
   ann.Receive(OutgoingMessage(Code::kBackupItem).Text8(kUser, u"ann").Text8(kText, u"../QMenu").Blob(kData, Bytes{9}));
   EXPECT_EQ(ann.restored, std::vector<Bytes>{data});
   EXPECT_EQ(bob.restored, std::vector<Bytes>{Bytes()});
+
+  // An item that never came doesn't keep anybody waiting once it was asked for again.
+  for (int request = 0; request < 2; ++request) ann.client.backup.Request(u"Setting");
+  ann.Receive(OutgoingMessage(Code::kBackupItem).Text8(kUser, u"ann").Text8(kText, u"Setting").Blob(kData, data));
+  EXPECT_FALSE(ann.client.backup.IsAwaited(u"Setting"));
 }
 
 TEST_F(Community, ReportsReachThoseWhoSubscribeAndAgeAway) {
