@@ -118,8 +118,8 @@ bool IsSound(const jRouteRecord& record) {
   return count != 0 && std::ranges::equal(record.ways, record.items, {}, {}, &jPathItem::way) &&
          std::ranges::all_of(record.items, isTimed) &&  //
          record.points.size() >= 2 && record.heights.size() == record.points.size() &&
-         record.firstPoints.size() == count && std::ranges::is_sorted(record.firstPoints) &&
-         record.firstPoints.back() <= record.points.size() &&  //
+         record.firstPoints.size() == count && record.firstPoints.front() == 0 &&
+         std::ranges::is_sorted(record.firstPoints) && record.firstPoints.back() <= record.points.size() &&  //
          record.itemNames.size() == count && std::ranges::all_of(record.itemNames, isNamed) &&
          IsValidCost(record.lengthM) && IsValidCost(record.timeSec) &&  //
          IsPlace({box.north, box.west}) && IsPlace({box.south, box.east}) && IsSound(record.start) &&

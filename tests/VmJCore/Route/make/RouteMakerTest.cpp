@@ -171,7 +171,7 @@ TEST(RouteState, RefusesWhatIsCutOrDoesNotFit) {
 
   const std::function<void(jRouteRecord&)> damages[] = {
       [](jRouteRecord& r) { r.heights.pop_back(); },    [](jRouteRecord& r) { r.itemNames[0] = 7; },
-      [](jRouteRecord& r) { r.firstPoints[0] = 99; },   [](jRouteRecord& r) { r.chart = 9; },
+      [](jRouteRecord& r) { r.firstPoints[0] = 1; },    [](jRouteRecord& r) { r.chart = 9; },
       [](jRouteRecord& r) { r.layer = RouterKind{5}; }, [](jRouteRecord& r) { r.ways[0] = r.items[0].way = 2; }};
   for (const auto& damage : damages) {
     RouteState state = *whole;
