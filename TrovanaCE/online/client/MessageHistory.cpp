@@ -63,6 +63,7 @@ bool MessageHistory::Append() {
   const auto count = static_cast<uint32_t>(entries_.size());
   UtilFile file;
   if (savedSize_ == 0 || !file.OpenUpdate(path_) || file.Size() < savedSize_) return false;
+  platform::MakePrivate(file.Stream());  // It may be an older program's, which let everybody read it.
   const bool isWritten = file.Seek(savedSize_) && file.Write(added.Bytes().data(), added.Size()) &&
                          platform::SyncFile(file.Stream()) && file.Seek(sizeof kMagicAndVersion) &&
                          file.Write(&count, sizeof count) && platform::SyncFile(file.Stream());

@@ -1,5 +1,6 @@
 // Packets as the wire has them, written out by hand, and what the client makes of odd ones.
 #include <cstring>
+#include <filesystem>
 
 #include "Driver.h"
 #include "TrUtils/TimeUtils.h"
@@ -203,6 +204,7 @@ TEST_F(Packets, NewMessagesAreAppendedToTheHistory) {
   EXPECT_TRUE(WriteWholeFile(path, marked.data(), marked.size()));
   const Bytes second = save(u"2");
   EXPECT_TRUE(std::equal(marked.begin() + 12, marked.end(), second.begin() + 12));
+  EXPECT_EQ(std::filesystem::status(platform::HostPath(path)).permissions(), std::filesystem::perms(0600));
 
   // A power cut before the new count was written leaves bytes behind the last message, and the next one takes their place.
   Bytes cut = second;

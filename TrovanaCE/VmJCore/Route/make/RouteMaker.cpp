@@ -281,5 +281,5 @@ void jRouteMaker::SaveState() const {
   if (charts.size() <= kQuicklyMade || outcome_ == RouteOutcome::kPartial) return;
   const std::vector<uint8_t> file = WriteRouteState({identities_, records_, legs_});
   // Without the file the next maker just routes anew.
-  (void)WriteWholeFile(setup_.statePath, file.data(), file.size());
+  (void)WriteWholeFile(setup_.statePath, file.data(), file.size(), UtilFile::kOwnerOnly);
 }
