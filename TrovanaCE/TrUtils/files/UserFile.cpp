@@ -41,8 +41,13 @@ bool UserFile::Save(std::u16string_view path, const void* data, size_t size) {
     return false;
   }
   file.Write(data, size);
-  // A full disk shows before the old file is touched.
+  // The new file is on the disk before the old one is touched. So a full disk shows in time, and a card on which the old one
+  // can only be moved has no file in its place for a moment at most.
   if (!isKnown_ && file.Flush()) {
+    if (!platform::SyncFile(file.Stream())) {
+      LogPrintf("Saving '%s' failed", WcsToMb(path).c_str());
+      return false;
+    }
     if (!KeepOld(path)) return false;
     isKnown_ = true;
     wasUnread_ = false;
