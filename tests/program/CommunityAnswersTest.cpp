@@ -65,8 +65,7 @@ TEST_F(CommunityAnswers, ACallForHelpEndsAStalledExchangeWhoseMessageStillArrive
   CallForHelp();
   story.Wait(4000);
   ASSERT_TRUE(IsBrokenOff());
-  story.Wait(1000);
-  EXPECT_NE(server.Get("sos.txt"), "");
+  EXPECT_TRUE(story.WaitUntil([this] { return !server.Get("sos.txt").empty(); }, 10'000));
   story.Wait(130'000);
   EXPECT_FALSE(bob.Poll().empty());
 }
