@@ -62,8 +62,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   SrvProtProcessManager manager(root, logger);
   Driver driver(manager, u"ann");
   driver.client.SetServiceMask(0xFFFF);
-  driver.client.GetUsers().AddUser(u"Bob", u"1", u"All")->id = 1;
-  driver.client.RequestBackupItem(u"");
+  driver.client.contacts.users.AddUser(u"Bob", u"1", u"All")->id = 1;
+  driver.client.backup.Request(u"");
   driver.grant = ContactGrant{kPermitAll, u"Ann"};
   driver.answer = data[0] & 0x80 ? MessageAnswer::kYes : MessageAnswer::kNo;
   if (!file.empty()) {
