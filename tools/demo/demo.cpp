@@ -42,7 +42,7 @@ constexpr struct {
 
 int main(int count, char** arguments) try {
   const bool withServer = count == 3 && std::string_view(arguments[2]) == "--server";
-  if (count != 2 && !withServer) {
+  if ((count != 2 && !withServer) || arguments[1][0] == '-') {
     std::fprintf(stderr, "Usage: %s OUTPUT_FOLDER [--server]\n", arguments[0]);
     return 2;
   }
