@@ -113,10 +113,13 @@ void TrLabelList::Clear() {
   text_.clear();
 }
 
+bool TrLabelList::HasNameOf(uint64_t object) const {
+  return std::ranges::find(items_, object, &Item::object) != items_.end();
+}
+
 void TrLabelList::Add(const TrCamera& camera, uint64_t object, const MapLabel& label) {
   MapPoint place;
   if (!camera.ScreenToMap3D(label.style.placed.anchor, place)) return;
-  if (std::ranges::find(items_, object, &Item::object) != items_.end()) return;
   items_.push_back({object, place, label.style, label.direction, label.boxes, text_.size(),
                     static_cast<uint32_t>(label.text.size()), static_cast<uint32_t>(label.style.font.size())});
   text_.append(label.text).append(label.style.font);

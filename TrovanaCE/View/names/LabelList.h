@@ -37,7 +37,8 @@ public:
                   const TrDeclutterGrid* placeNames);
   void Clear();
 
-  // An object has one name only: another one is dropped.
+  // An object has one name only. Ask before another one takes room.
+  bool HasNameOf(uint64_t object) const;
   void Add(const TrCamera& camera, uint64_t object, const MapLabel& label);
   void DrawAll(MapOutputDevice& device) const;
 

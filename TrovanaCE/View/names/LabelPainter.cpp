@@ -170,7 +170,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   }
   MapLabel label;
   int32_t boxKind = 0;
-  if (!ReadLabel(pass, label, boxKind)) return true;
+  if (!ReadLabel(pass, label, boxKind) || names.HasNameOf(pass.walk.ObjectKey())) return true;
   TextStyle& style = label.style;
   ScreenPoint shift = {0, std::exchange(style.offset.y, 0)};
   uint32_t shieldColor;
@@ -211,7 +211,7 @@ bool LabelPainter::AddAlong(DrawPass& pass, TrLabelList& names, std::span<const 
   return AddName(pass, names, {middle.point, DirectionD(-dy, dx), middle.lineLength});
 }
 
-// Along the longest part that is in view, or along one of its halves.
+// Along the longest part that is in view, or along the first of its halves that has room.
 void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
   if (!pass.walk.ReadLine()) return;
   std::span<const ScreenPoint> longest;
@@ -226,7 +226,7 @@ void LabelPainter::AddLineName(DrawPass& pass, TrLabelList& names) {
   const auto behind = longest.begin() + middle.segment + 1;
   half_.assign(longest.begin(), behind);
   half_.push_back(middle.point);
-  if (AddAlong(pass, names, half_)) return;
+  AddAlong(pass, names, half_);
   half_.assign(1, middle.point);
   half_.insert(half_.end(), behind, longest.end());
   AddAlong(pass, names, half_);

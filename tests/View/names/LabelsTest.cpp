@@ -165,6 +165,23 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
   EXPECT_GT(map.Count(kBlue), 0);
 }
 
+TEST(Labels, OfStreetsTryBothHalves) {
+  const auto look = [](uint32_t color) {
+    return std::vector<Value>{Text(u"Way"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
+  };
+  for (const int x : {60, 140}) {
+    TestSheet sheet;
+    sheet.Point({x, 60}, look(kBlue));
+    sheet.Line({{20, 80}, {180, 80}}, look(kRed), kLabelClass);
+    TestMap map(sheet);
+    map.placeNames.SetRect({0, 0, kMapWidth, kMapHeight});
+    map.placeNames.MarkRect({90, 60, 110, 80});
+    map.Draw();
+    EXPECT_GT(map.Count(kBlue), 2 * kLetter) << x;
+    EXPECT_GT(map.Count(kRed), 2 * kLetter) << x;
+  }
+}
+
 // While the map turns and moves a little, no name jumps or gives way to another.
 TEST(Labels, StayWhileTheMapMoves) {
   TestSheet sheet;
@@ -197,6 +214,23 @@ TEST(Labels, StayWhileTheMapMoves) {
   expect(whole, 0, "after a quick frame");
   map.params.night = true;
   expect(0, 0, "by night");
+}
+
+// A street has one name. Where it could stand now, but doesn't, there is room for others.
+TEST(Labels, TakeRoomOnlyWhereTheyStand) {
+  TestSheet sheet;
+  const auto look = [](uint32_t color) {
+    return std::vector<Value>{Text(u"Street"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
+  };
+  sheet.Line(kAcross, look(kRed), kLabelClass);
+  sheet.Point({190, 60}, look(kBlue));  // reaches out of the view at first
+  TestMap map(sheet);
+  map.Draw();
+  ASSERT_EQ(map.Count(kBlue), 0);
+  map.camera.SetState({.centre = map.camera.ScreenToGeoPoint({190, 80})});
+  map.Draw();
+  EXPECT_GT(map.Count(kRed), 0);
+  EXPECT_GT(map.Count(kBlue), 5 * kLetter);
 }
 
 TEST(Labels, SymbolsFollowTheirDirections) {
