@@ -8,9 +8,7 @@
 #include "mapdata/ViewBoxes.h"
 #include "platform/Text.h"
 
-bool ChartRecord::HasInRect(MapPoint point) const {
-  return point.x > rect.left && point.x < rect.right && point.y > rect.top && point.y < rect.bottom;
-}
+bool ChartRecord::HasInRect(MapPoint point) const { return rect.HasInside(point); }
 
 bool ChartRecord::IsCovered(MapPoint point) const { return CoveragePolygonContains(coverage, point) != 0; }
 

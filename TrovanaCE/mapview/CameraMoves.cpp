@@ -33,12 +33,7 @@ CameraChange Between(const CameraState& from, const CameraChange& target, double
 
 uint32_t TrView::LargestChartScale() const { return maps_ ? maps_->GetMaxChartScale() : 0; }
 
-bool TrView::IsInAtlas(GeoPoint centre) const {
-  if (!maps_) return false;
-  const MapRect atlas = maps_->GetAtlasBounds();
-  const MapPoint at = GeoToMap(centre);
-  return at.x > atlas.left && at.x < atlas.right && at.y > atlas.top && at.y < atlas.bottom;
-}
+bool TrView::IsInAtlas(GeoPoint centre) const { return maps_ && maps_->GetAtlasBounds().HasInside(GeoToMap(centre)); }
 
 bool TrView::CanMoveTo(GeoPoint centre) const {
   return !maps_ || maps_->GetAtlasBounds().IsEmpty() || IsInAtlas(centre);

@@ -113,9 +113,7 @@ ScreenPoint TrView::FindScreenAnchor() const {
 // The centre goes with the anchor: the map slides.
 void TrView::UpdateScreenAnchor() {
   const ScreenPoint to = FindScreenAnchor();
-  const bool isInside =
-      to.x > viewRect_.left && to.x < viewRect_.right && to.y > viewRect_.top && to.y < viewRect_.bottom;
-  if (!isInside || to == camera_.GetScreenAnchor()) return;
+  if (!viewRect_.HasInside(to) || to == camera_.GetScreenAnchor()) return;
   const GeoPoint centre = camera_.GetState().centre;
   camera_.SetScreenAnchor(to);
   camera_.SetState({.centre = centre});

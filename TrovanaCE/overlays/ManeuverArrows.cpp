@@ -18,9 +18,7 @@ constexpr double kHeadArm = 4;
 constexpr double kTailArm = 6;
 
 bool IsInView(const TrDrawParams& params, PointD flat) {
-  const MapRect& view = params.flatRect;
-  return flat.x > view.left && flat.x < view.right && flat.y > view.top && flat.y < view.bottom &&
-         view.bottom - flat.y <= params.depths.route;
+  return params.flatRect.HasInside(flat) && params.flatRect.bottom - flat.y <= params.depths.route;
 }
 
 // Returns the point at this distance from the junction towards the other point, or nothing when the two coincide.

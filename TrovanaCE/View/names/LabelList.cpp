@@ -105,7 +105,7 @@ bool TrLabelList::MoveTo(const TrCamera& camera, const MapRect& view, Item& item
   placed.box = placed.box.Moved(anchor.x - placed.anchor.x, anchor.y - placed.anchor.y);
   placed.anchor = anchor;
   for (ShapeStyle& box : item.boxes) box.anchor = anchor;
-  return anchor.x > view.left && anchor.x < view.right && anchor.y > view.top && anchor.y < view.bottom;
+  return view.HasInside(anchor);
 }
 
 void TrLabelList::Clear() {

@@ -17,9 +17,7 @@ bool ObjectSearch::SetSearchArea(GeoPoint centre, double radiusKm) {
   centre_ = point;
   cosLat_ = std::cos(centre.lat * kRadPerDeg);
   radiusKm_ = radiusKm;
-  const MapRect& area = set_.Grid().Area();
-  return radiusKm <= 0 || !set_.IsLayer() ||
-         (point.x > area.left && point.x < area.right && point.y > area.top && point.y < area.bottom);
+  return radiusKm <= 0 || !set_.IsLayer() || set_.Grid().Area().HasInside(point);
 }
 
 void ObjectSearch::SetDistances(std::vector<ObjectDistance> objects) {
