@@ -82,8 +82,10 @@ bool MapRouter::Reload(const jRouUpdate* makersUpdate) {
   roads.graph.Refresh(roads.cache);
 
   jNdxGraph& old = roads_.graph;
-  roads.graph.SetPlaces(old.TakePlaces());  // a chart's roads don't move
-  if (roads.graph.StateCount() != old.StateCount() || roads.graph.LinkCount() != old.LinkCount()) {
+  // After an error of the device the file is opened anew, and may be another one.
+  if (roads.graph.StateCount() == old.StateCount() && roads.graph.LinkCount() == old.LinkCount()) {
+    roads.graph.SetPlaces(old.TakePlaces());
+  } else {
     traffic_ = nullptr;
     usualSpeeds_ = nullptr;
   }
