@@ -103,7 +103,7 @@ void MapsDocument::SetChartEnabled(int chart, bool enabled) {
   ChartRecord* record = Record(chart);
   if (!record || record->Has(ChartRecord::kEnabled) == enabled) return;
   record->Set(ChartRecord::kEnabled, enabled);
-  // Whether a country is shown decides which other charts are.
+  // Other charts keep to their scales only while a country is shown.
   if (record->parent >= 0 || record->Has(ChartRecord::kGeneralMap)) return;
   AtlasBuilder builder(folders_);
   for (const ChartRecord& known : charts_) builder.AddRecord(known);
