@@ -75,12 +75,14 @@ const Bench decode([] {
 
   const MapRect all = {-1, -1, kSide * kBlock, kSide * kBlock};
   std::fprintf(stderr, "%u roads, %zu bytes each\n", roads, town.size() / roads);
+  const auto copying = [&] {
+    std::memcpy(copy.data(), town.data(), town.size());
+    return uint64_t{copy[town.size() / 2]};
+  };
   CompareWithFloor(
-      "sheet_full_view", [&] { return Read(sheet, all).sum; },
-      [&] {
-        std::memcpy(copy.data(), town.data(), town.size());
-        return uint64_t{copy[town.size() / 2]};
-      });
+      "sheet_opened", [&] { return uint64_t{DecodeSheet(town)->Info().objectCount}; }, copying);
+  CompareWithFloor(
+      "sheet_full_view", [&] { return Read(sheet, all).sum; }, copying);
 
   // What a screen shows at 1:5,000, at a thousand places.
   std::vector<MapRect> views;

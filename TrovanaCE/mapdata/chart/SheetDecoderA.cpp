@@ -497,18 +497,18 @@ uint32_t SheetDecoderA::ScannedObject(uint32_t i) const {
 
 // Views walk the objects in one of two lists, and either may name an object more than once.
 bool SheetDecoderA::ListsTooManyPoints() const {
-  RunningPoints parts;
-  for (uint32_t i = 0; i < parts_.count; ++i) {
-    Geometry geometry;
-    const bool isThere = FindGeometry(SheetPart::Geometry(Entry(parts_, i)), geometry);
-    parts.Add(isThere ? geometry.count : 1);
-  }
   ListedPoints listed(block_.size());
   const auto isFine = [&](uint32_t index) {
     if (index >= objects_.count) return true;
     const Object object = ObjectAt(index);
-    return object.Kind() == SheetObjectRecord::kPoint ||
-           listed.Add(parts.In(object.place + object.RectUnits(), object.partCount));
+    const uint32_t first = object.place + object.RectUnits(), end = first + object.partCount;
+    if (object.Kind() == SheetObjectRecord::kPoint || end > parts_.count) return true;
+    for (uint32_t i = first; i < end; ++i) {
+      Geometry geometry;
+      const bool isThere = FindGeometry(SheetPart::Geometry(Entry(parts_, i)), geometry);
+      if (!listed.Add(isThere ? geometry.count : 0)) return false;
+    }
+    return true;
   };
   for (uint32_t i = 0; i < ScannedCount(); ++i) {
     if (!isFine(ScannedObject(i))) return true;

@@ -282,18 +282,18 @@ private:
   }
 
   bool ListsTooManyPoints() const {
-    RunningPoints references, parts;
-    for (const uint32_t reference : sheet_.references_) {
-      const uint32_t geometry = reference >> 8;
-      references.Add(geometry < sheet_.geometries_.size() ? sheet_.geometries_[geometry].count + 1 : 1);
-    }
-    const auto pointsOf = [&](const SheetPartRange& part) {
-      return references.In(part.first & ~kHolePart, part.count);
-    };
-    for (const SheetPartRange& part : sheet_.parts_) parts.Add(pointsOf(part));
     ListedPoints listed(size_);
+    const auto isFine = [&](const SheetPartRange& part) {
+      if (part.count == 0) return listed.Add(0);
+      const auto references = std::span(sheet_.references_).subspan(part.first & ~kHolePart, part.count);
+      return std::ranges::all_of(references, [&](uint32_t reference) {
+        const uint32_t geometry = reference >> 8;
+        return listed.Add(geometry < sheet_.geometries_.size() ? sheet_.geometries_[geometry].count : 0);
+      });
+    };
     return !std::ranges::all_of(sheet_.objects_, [&](const Object& object) {
-      return listed.Add(object.partCount == 1 ? pointsOf(object.part) : parts.In(object.firstPart, object.partCount));
+      if (object.partCount == 1) return isFine(object.part);
+      return std::ranges::all_of(std::span(sheet_.parts_).subspan(object.firstPart, object.partCount), isFine);
     });
   }
 
