@@ -79,3 +79,16 @@ TEST(BoxesOverTheMap, LeaveTheVoiceSpeaking) {
   EXPECT_GT(said[0].size(), 2u);
   EXPECT_EQ(said[1], said[0]);
 }
+
+TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
+  Story story;
+  const uint32_t scale = GetApp().GetScaleDenominator();
+  const MapRect button = FindCell(u"zoomin")->GetMarginRect();
+  const ScreenPoint finger = {(button.left + button.right) / 2, (button.top + button.bottom) / 2};
+  story.PutFinger(finger);
+  story.Do(kBoxes[0].show);
+  story.LiftFinger(finger);
+  story.Press(kKeyEnter);
+  story.Wait(2000);
+  EXPECT_EQ(GetApp().GetScaleDenominator(), scale);
+}

@@ -48,6 +48,7 @@ DialogResult TrSkinDialog::DoModal() {
   SetOpen(true);
   SetRect(GetScreenRect());
   TrPanel::SetAllPanelsLoaded(false);
+  GetApp().CancelZoomKeys();  // A finger that holds one is lifted from this screen, and the map doesn't hear of it.
   const DialogResult result = TrSkinScreenBase::DoModal();
   SetOpen(false);
   return mode_ == 0 && IsGoAction(GetAction()) ? kDialogGo : result;
