@@ -67,6 +67,21 @@ TEST(Typing, LatinAccentsDigitsAndCyrillicOnTheScreenAndOnARealKeyboard) {
   EXPECT_EQ(typed, (Typed{kDialogOk, false, u"same"}));
 }
 
+// The finger is lifted from the message, and the screen below doesn't hear of it.
+TEST(Typing, AMessageEndsTheBackspaceThatIsHeld) {
+  Typed typed;
+  Story story;
+  Ask(story, typed, u"text");
+  const MapRect key = FindCell(u"key_backspace")->GetMarginRect();
+  const ScreenPoint finger = {(key.left + key.right) / 2, (key.top + key.bottom) / 2};
+  story.PutFinger(finger);
+  story.Do([] { GetApp().ShowMessage(u"@say_server_connection_off"); });
+  story.LiftFinger(finger);
+  story.Press(kKeyEnter);
+  story.Wait(3000);
+  EXPECT_EQ(TypedText(), u"text");
+}
+
 TEST(Typing, EveryKeyOfEveryKeyboardIsOnTheScreenBothWaysUp) {
   Typed typed;
   Story story;

@@ -8,6 +8,7 @@
 #include "controls/dialogs/QuickMenu.h"
 #include "controls/dialogs/SkinMenus.h"
 #include "controls/dialogs/TrPanel.h"
+#include "controls/keyboard/Keyboard.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "core/InputGuard.h"
 #include "skin/ScreenPalette.h"
@@ -16,6 +17,13 @@
 namespace {
 
 std::vector<TrSkinDialog*> openScreens;
+
+// A finger that holds a button when a screen opens is lifted from that one. The button would repeat for ever.
+void LetGoOfButtons() {
+  GetApp().CancelZoomKeys();
+  const auto below = openScreens.empty() ? nullptr : openScreens.back()->GetKeyboard();
+  if (below) below->CancelPress();
+}
 
 }  // namespace
 
@@ -45,10 +53,10 @@ DialogResult TrSkinDialog::DoModal() {
   std::optional<MapSleep> sleep;
   if (LetsMapSleep()) sleep.emplace();
   const TrResources::ShownMenu shown(texts_);
+  LetGoOfButtons();
   SetOpen(true);
   SetRect(GetScreenRect());
   TrPanel::SetAllPanelsLoaded(false);
-  GetApp().CancelZoomKeys();  // A finger that holds one is lifted from this screen, and the map doesn't hear of it.
   const DialogResult result = TrSkinScreenBase::DoModal();
   SetOpen(false);
   return mode_ == 0 && IsGoAction(GetAction()) ? kDialogGo : result;

@@ -214,6 +214,16 @@ ControlAnswer Keyboard::OnMouseUp(ScreenPoint point) {
   return UsedIf(used);
 }
 
+void Keyboard::CancelPress() {
+  const std::optional<ScreenPoint> press = std::exchange(pressPoint_, std::nullopt);
+  if (!press) return;
+  if (const CellPtr dragged = std::exchange(dragCell_, nullptr)) dragged->Drop(*press);
+  dragging_ = false;
+  repeat_.reset();
+  DismissKeyPopup();
+  SetFocus(nullptr);
+}
+
 bool Keyboard::Contains(ScreenPoint point) const { return focus_ && focus_->GetFullRect().HasInside(point); }
 
 bool Keyboard::SetFocus(CellPtr cell) {

@@ -72,6 +72,8 @@ public:
   ControlAnswer OnMouseDown(ScreenPoint point) override;
   ControlAnswer OnMouseMove(ScreenPoint point) override;
   ControlAnswer OnMouseUp(ScreenPoint point) override;
+  // Ends a press without a tap. Another screen has opened meanwhile, and gets the release.
+  void CancelPress();
   bool Contains(ScreenPoint point) const override;
 
   // ---- The focus
