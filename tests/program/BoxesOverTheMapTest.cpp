@@ -92,3 +92,19 @@ TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
   story.Wait(2000);
   EXPECT_EQ(GetApp().GetScaleDenominator(), scale);
 }
+
+// It would be read on the road. Whatever is cut shows in the history.
+TEST(BoxesOverTheMap, CutALongMessageBeforeItIsTooSmallToRead) {
+  Story story;
+  const auto show = [&story](int words) {
+    std::u16string text = u"from: Mira\n";
+    while (words-- > 0) text += u"word ";
+    story.Do([text] { GetApp().AskCustom(nullptr, text, 20, u"@g_ok", u"@g_reply"); });
+    const ScreenPicture picture = story.Picture();
+    story.Press(kKeyEnter);
+    story.Wait(1000);
+    return picture;
+  };
+  EXPECT_TRUE(show(300) == show(400));
+  EXPECT_FALSE(show(30) == show(40));
+}
