@@ -72,7 +72,7 @@ int32_t ModalLoop::Run(intptr_t id) {
   innermost = this;
   RunLoop(this);
   innermost = outer_;
-  GetInputGuard().OnNewScreen();
+  GetInputGuard().OnClosed();
 
   AddSystemMessage(SystemMessageId::kKeyDown);  // the screen underneath paints itself
   return result_;

@@ -47,6 +47,11 @@ void InputGuard::OnOpened() {
   if (!isUserActing_) OnSurprise();
 }
 
+void InputGuard::OnClosed() {
+  OnNewScreen();
+  if (!isUserActing_) OnSurprise();  // A message's time is over, and the press was meant for its button.
+}
+
 void InputGuard::OnSurprise() { surpriseTick_ = platform::TickCount(); }
 
 bool InputGuard::IsStray(const SystemMessage& event) {

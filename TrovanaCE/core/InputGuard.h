@@ -21,6 +21,8 @@ public:
   void OnNewScreen() { ++screens_; }
   // The same, when the new one lies over the old one.
   void OnOpened();
+  // The same, when what lay over it has closed.
+  void OnClosed();
   // The user hasn't asked for what shows now.
   void OnSurprise();
   // True for an event that nobody may see. Ask it about each event just before that is handled.

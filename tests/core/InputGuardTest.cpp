@@ -51,12 +51,19 @@ TEST_F(InputGuardTest, APressThatWasOnItsWayDoesNotHitWhatComesUpByItself) {
 
   now += 1000;
   Reaches(kJavaTimer, {});
-  const platform::TestClock clock(now, 0);
+  platform::TestClock clock(now, 0);
   guard.OnOpened();
   now -= 50;
   EXPECT_FALSE(Tap(0)) << "from before, while the program was busy";
   EXPECT_FALSE(Tap(300, kFarther));
   EXPECT_TRUE(Tap(300));
+
+  guard.OnClosed();
+  EXPECT_TRUE(Tap(300, kFarther)) << "the user has closed it";
+  Reaches(kJavaTimer, {});
+  clock.Advance(1000);
+  guard.OnClosed();
+  EXPECT_FALSE(Tap(300));
 }
 
 TEST_F(InputGuardTest, OnOneScreenOnlyABounceIsStray) {
