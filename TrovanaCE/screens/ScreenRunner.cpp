@@ -20,6 +20,8 @@ public:
   using TrSkinDialog::TrSkinDialog;
 
 private:
+  // Escape goes back by one menu, as the button does.
+  void OnBack() override { OnAction(kBack); }
   void DefaultAction() override {
     PushMenuHistory(History(), GetScreenName());
     EndOk();

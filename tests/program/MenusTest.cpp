@@ -54,7 +54,8 @@ TEST(Menus, BackRetracesTheWayThroughMenusPagesAndCommands) {
   EXPECT_EQ(ScreenName(), u"menu_settings");
   Walk(story, {u"menu_service", u"menu_back"});
   EXPECT_EQ(ScreenName(), u"menu_settings");
-  Walk(story, {u"menu_back", u"menu_route", u"routesave"});
+  story.Press(kKeyEscape);
+  Walk(story, {u"menu_route", u"routesave"});
   EXPECT_TRUE(ScreenShows(u"@say_no_route"));  // The menu stays.
   TapOn(story, u"MB_OK");
   EXPECT_EQ(ScreenName(), u"menu_route");
