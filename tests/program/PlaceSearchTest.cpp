@@ -290,9 +290,9 @@ TEST(PlaceSearch, TheDetailsHandOnNumbersAndWebAddresses) {
   EXPECT_EQ(ScreenName(), u"SearchBookmarksPage");
 
   const AdvPoiInfo offer = {
-      u"Sale", {}, {}, {1, {{61063, u"Town"}, {60040, u"7"}, {17504, u"https://example.org"}}}, {}};
+      u"Sale", {}, {}, {1, {{61063, u"layout"}, {60040, u"7"}, {17504, u"https://example.org"}}}, {}};
   story.Do([&] { PoiInfoDlg(nullptr, offer).DoModal(); });
-  EXPECT_TRUE(FindCell(u"Sale") && FindCell(u"Town") && !ScreenShows(u"@coords"));
+  EXPECT_TRUE(FindCell(u"Sale") && FindCell(u"layout") && !ScreenShows(u"@coords"));
   Choose(story, u"https://example.org");
   EXPECT_EQ(std::ranges::count(story.HostCommands(), "WWW https://example.org"), 1);
   story.Stop();

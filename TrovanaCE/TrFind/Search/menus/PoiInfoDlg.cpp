@@ -51,7 +51,7 @@ PoiInfoDlg::PoiInfoDlg(TrDialog* owner, const MapObjectSet& set, ObjectHandle ob
   const PoiText text(set, object);
   const std::u16string label = text.Get(u"LABELS"), type = text.GetTypeName(), fullName = text.Get(u"FULNAM");
   const std::u16string& header = !label.empty() ? label : !type.empty() ? type : fullName;
-  if (!header.empty()) AddHeader(header);
+  if (!header.empty()) AddHeader(Words(header));
   for (const std::u16string& line : {fullName, type}) {
     if (!SameWord(line, header)) AddLine(line);
   }
@@ -73,7 +73,7 @@ PoiInfoDlg::PoiInfoDlg(TrDialog* owner, const AdvPoiInfo& place)
     const std::u16string* text = place.details.FindText(code);
     return text ? *text : std::u16string();
   };
-  if (!place.picture.empty()) lines_.AddAction(place.title, place.picture, true, u"Action");
+  if (!place.picture.empty()) lines_.AddAction(Words(place.title), place.picture, true, u"Action");
   if (!place.infoPicture.empty()) lines_.AddAction({}, place.infoPicture, true, u"ListAdvHeader");
   const std::u16string street = get(kAdvStreet).empty() ? u"" : JoinWithComma(get(kAdvStreet), get(kAdvHouse));
   AddContacts({JoinWithComma(JoinWithComma(get(kAdvRegion), get(kAdvTown)), street),
@@ -92,7 +92,8 @@ PoiInfoDlg::PoiInfoDlg(TrDialog* owner, const AdvPoiInfo& place)
 void PoiInfoDlg::AddHeader(std::u16string_view text) { lines_.AddAction(text, {}, true, u"ListHeader"); }
 
 void PoiInfoDlg::AddLine(std::u16string_view text, std::u16string_view value, std::u16string_view layout) {
-  if (!text.empty()) lines_.AddAction(text, value, true, layout);
+  // A line with a value is used as it stands when it is tapped: as a telephone number, or as an address.
+  if (!text.empty()) lines_.AddAction(value.empty() ? Words(text) : std::u16string(text), value, true, layout);
 }
 
 void PoiInfoDlg::AddContacts(const Contacts& c) {
