@@ -28,7 +28,7 @@ public:
 
   // Starts or stops keeping the exchanges.
   void Record(bool on = true) { recording_ = on; }
-  // Returns the exchanges that have ended, in the order in which they began. It waits up to two seconds for those that are still going on.
+  // Returns the exchanges that have ended, in the order in which they began. Waits up to two seconds for those that go on.
   std::vector<Exchange> Exchanges(std::string_view role);
 
 private:

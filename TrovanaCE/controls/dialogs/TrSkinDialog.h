@@ -30,7 +30,7 @@ public:
   TrSkinDialog(TrDialog* owner, std::u16string_view screenName, int mode = 0);
   ~TrSkinDialog() override;
 
-  // The map sleeps meanwhile, unless the screen lets it live on. A screen that is shown again starts in the menu that it showed last.
+  // The map sleeps meanwhile, if LetsMapSleep says so. A screen that is shown again starts in the menu that it showed last.
   DialogResult DoModal() override;
   bool OnAction(std::u16string_view action) override;
 
