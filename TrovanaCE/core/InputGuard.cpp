@@ -37,7 +37,8 @@ bool InputGuard::IsRepeated(const std::optional<Touch>& before, const Touch& pre
 
 bool InputGuard::IsStrayPress(ScreenPoint point, uint32_t tick) const {
   const Touch press{tick, point};
-  if (surpriseTick_ && !IsSeen(*surpriseTick_, tick)) return true;
+  const bool isSurprised = surpriseBox_.IsEmpty() || surpriseBox_.HasInside(point);
+  if (surpriseTick_ && isSurprised && !IsSeen(*surpriseTick_, tick)) return true;
   return IsRepeated(lift_, press, kBounceMs) || (pressScreen_ != screens_ && IsRepeated(press_, press, kDoubleTapMs));
 }
 
@@ -52,7 +53,10 @@ void InputGuard::OnClosed() {
   if (!isUserActing_) OnSurprise();  // A message's time is over, and the press was meant for its button.
 }
 
-void InputGuard::OnSurprise() { surpriseTick_ = platform::TickCount(); }
+void InputGuard::OnSurprise(const MapRect& where) {
+  surpriseTick_ = platform::TickCount();
+  surpriseBox_ = where;
+}
 
 bool InputGuard::IsStray(const SystemMessage& event) {
   isUserActing_ = IsInput(event);

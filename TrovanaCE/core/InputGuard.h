@@ -23,8 +23,8 @@ public:
   void OnOpened();
   // The same, when what lay over it has closed.
   void OnClosed();
-  // The user hasn't asked for what shows now.
-  void OnSurprise();
+  // The user hasn't asked for what shows now, in this part of the screen or, with an empty box, anywhere.
+  void OnSurprise(const MapRect& where = {});
   // True for an event that nobody may see. Ask it about each event just before that is handled.
   bool IsStray(const SystemMessage& event);
   // What it would say of a press.
@@ -42,6 +42,7 @@ private:
   uint32_t pressScreen_ = 0;              // where that press was
   bool isUserActing_ = false;             // What happens now answers a tap or a key.
   std::optional<uint32_t> surpriseTick_;  // until the user has had the time to see it
+  MapRect surpriseBox_;                   // empty for the whole screen
   bool isStrayTap_ = false;               // the present press doesn't count
   std::optional<uint32_t> keyScreen_;     // where the key that is held went down
   bool isKeySpent_ = false;               // It has opened a screen, and does nothing more.

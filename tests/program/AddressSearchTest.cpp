@@ -280,14 +280,20 @@ TEST(AddressSearch, ASlowFingerChoosesNothingOnTheListThatHasJustTakenTheKeyboar
   story.Command(u"address");
   Pick(story, u"search_country", u"Lirnija");
   TapOn(story, u"search_town");
-  const MapRect key = FindCell(u"k_a")->GetFullRect();
+  const MapRect key = FindCell(u"k_a")->GetFullRect(), list = FindCell(u"list")->GetFullRect();
   TapOn(story, u"k_k");
   ASSERT_TRUE(story.WaitUntil([] { return !FindCell(u"k_a"); }, 2000));
-  story.Wait(200);
-  story.Post(SystemMessageId::kMouseDown, key.left + 5, key.top + 5);
-  story.Wait(60);
-  story.Post(SystemMessageId::kMouseUp, key.left + 5, key.top + 5);
+  const auto tapAtOnce = [&](const MapRect& box) {
+    story.Post(SystemMessageId::kMouseDown, box.left + 5, box.top + 5);
+    story.Wait(60);
+    story.Post(SystemMessageId::kMouseUp, box.left + 5, box.top + 5);
+    story.Wait(60);
+  };
+  story.Wait(100);
+  tapAtOnce(key);
   EXPECT_EQ(ScreenName(), u"SearchAddr_townsDlg");
+  tapAtOnce(list);
+  EXPECT_EQ(ScreenName(), u"SearchAddrPage") << "That row was in sight before.";
 }
 
 TEST(AddressSearch, EveryNameOfTheDemoCanBeTyped) {

@@ -176,8 +176,11 @@ void SearchResultList::ShowKeyboard() {
 }
 
 bool SearchResultList::OnTick() {
-  if (!revealTick_ || static_cast<int32_t>(platform::TickCount() - *revealTick_) < 0) return false;
+  if (!revealTick_ || !GetKeyboard() || static_cast<int32_t>(platform::TickCount() - *revealTick_) < 0) return false;
+  // The first rows stay where they are, and whoever taps one has seen it. A list that has scrolled may move.
+  const bool hasScrolled = GetList() && GetList()->GetFirstVisibleIndex() > 0;
+  const CellPtr& keys = GetKeyboard()->GetKeyboardTree();
+  GetInputGuard().OnSurprise(keys && !hasScrolled ? keys->GetFullRect() : MapRect{});
   ShowList();
-  GetInputGuard().OnSurprise();
   return true;
 }
