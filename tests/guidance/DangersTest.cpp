@@ -141,6 +141,9 @@ TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
   Put(ObjectLayer::kCameras, {600, 1005}, Facing(90));
   Put(ObjectLayer::kSigns, {8, 300}, Facing(180, {.code = 7}));
   Route();
+  DriveTo(850);
+  ASSERT_EQ(search.GetZones().size(), 1u);
+  EXPECT_NEAR(search.GetZones()[0].distanceM, 450, 20) << "along the route, and not across the houses";
   DriveTo(2000);
   EXPECT_EQ(announced.size(), 2u);
   ExpectOnceAt(behindTurn, 500);

@@ -132,6 +132,8 @@ bool jDangerAhead::Measure(Candidate& candidate, jRouteAhead* route) {
     candidate.isOnRouteAhead = location->alongM > 0;
     candidate.routeOffsetM = SaturateCast<int32_t>(location->lateralM);
     candidate.headingDeg = location->directionDeg;
+    DangerZone* zone = candidate.isOnRouteAhead ? FindZone(candidate.id) : nullptr;
+    if (zone && !zone->hasStarted) zone->distanceM = candidate.distanceM;
     return true;
   }
   if (route && !FindZone(candidate.id)) return false;

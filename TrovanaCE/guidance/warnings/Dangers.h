@@ -81,8 +81,9 @@ struct DangerZone {
   DangerId id;
   uint16_t code = 0;
   std::u16string_view acronym = {};
-  double distanceM = 0;  // It is the distance to the object, or the distance driven once the zone has started.
-  double lengthM = 0;    // A sign applies to this length of road.
+  // It is the distance to the object, along the route if there is one, or the distance driven once the zone has started.
+  double distanceM = 0;
+  double lengthM = 0;  // A sign applies to this length of road.
   uint16_t speedKmh = 0;
   std::optional<int32_t> routeOffsetM = {};  // The object lies this far beside the route.
   bool isPassed = false;
