@@ -12,6 +12,7 @@
 #include "core/CoreUtils.h"
 #include "core/TrApp.h"
 #include "skin/ImageContainer.h"
+#include "skin/TrResources.h"
 #include "skin/cells/LayoutStyles.h"
 
 namespace {
@@ -201,10 +202,11 @@ std::u16string FormatScaleNumber(uint32_t denominator) {
 }
 
 std::u16string FormatScaleLength(double lengthM) {
-  if (lengthM <= 1) return FormatWide(u"%.1f m", lengthM);
-  if (lengthM < 1000) return FormatWide(u"%d m", RoundCast<int>(lengthM));
-  if (lengthM < 10000) return FormatWide(u"%.1f km", lengthM * 0.001);
-  return FormatWide(u"%d km", RoundCast<int>(lengthM * 0.001));
+  const bool isShort = lengthM < 1000;
+  const std::u16string unit = isShort ? Localize(u"@distance_M", u"m") : Localize(u"@distance_KM", u"km");
+  const double length = isShort ? lengthM : lengthM * 0.001;
+  if (lengthM <= 1 || (!isShort && lengthM < 10000)) return FormatWide(u"%.1f %s", length, unit);
+  return FormatWide(u"%d %s", RoundCast<int>(length), unit);
 }
 
 bool MapIndicators::NameMatches(std::u16string_view className, std::u16string_view indicator) {
