@@ -97,6 +97,8 @@ TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
   ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
   TapOn(story, u"Yes");
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"100%"); }, 30'000));
+  TapOn(story, u"Newer");
+  EXPECT_FALSE(FindCell(u"interrupt")->IsEnabled());
   ASSERT_TRUE(CloseScreens(story));
   EXPECT_EQ(Edition(), 1);
   EXPECT_TRUE(GetApp().IsRoute());
@@ -135,6 +137,7 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   Download(u"Newer 1.1");
   TapOn(story, u"Newer");
   story.Wait(2500);
+  EXPECT_TRUE(FindCell(u"interrupt")->IsEnabled());
   TapOn(story, u"interrupt");
   EXPECT_FALSE(ScreenShows(u"Newer"));
   story.Restart();

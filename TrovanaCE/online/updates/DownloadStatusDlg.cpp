@@ -1,6 +1,7 @@
 #include "online/updates/DownloadStatusDlg.h"
 
 #include "controls/dialogs/TrMenuDialog.h"
+#include "controls/keyboard/Keyboard.h"
 #include "controls/lists/ScrollListElement.h"
 #include "online/updates/MapUpdateClient.h"
 
@@ -8,11 +9,12 @@ namespace {
 
 constexpr uint32_t kRefreshTimer = 432, kRefreshMs = 1000;
 constexpr int32_t kNothingToShow = -2;
+constexpr std::u16string_view kInterrupt = u"interrupt";
 
 class DownloadStatusDlg final : public TrMenuDialog {
 public:
   DownloadStatusDlg(TrDialog* owner, MapUpdateClient& client) : TrMenuDialog(owner, u"dnlstatus"), client_(client) {
-    SetActionHandler(u"interrupt", [this] { OnInterrupt(); });
+    SetActionHandler(kInterrupt, [this] { OnInterrupt(); });
     FillItems();
   }
 
@@ -27,7 +29,17 @@ private:
     if (id == kRefreshTimer) Refresh();
   }
   void OnEdit() override {}  // A tap only selects.
+  void OnPaint() override {
+    if (GetKeyboard()) GetKeyboard()->SetItemEnabled(kInterrupt, CanInterrupt());
+    TrMenuDialog::OnPaint();
+  }
 
+  // Only a download that still runs can be stopped.
+  bool CanInterrupt() const {
+    const auto selected = static_cast<size_t>(GetSelectedIndex());
+    const std::span<const MapUpdateClient::Download> downloads = client_.GetDownloads();
+    return selected < downloads.size() && downloads[selected].session.IsRunning();
+  }
   void OnInterrupt() {
     const int selected = GetSelectedIndex();
     if (selected < 0) return;
