@@ -340,6 +340,28 @@ TEST_F(SessionsTest, ADownloadCutInAnyBlockResumesAtItsOffset) {
   }
 }
 
+// A power cut leaves a file that lacks the end of a block, and what wasn't on the disk yet reads as zeroes.
+TEST_F(SessionsTest, AfterAPowerCutADownloadGoesOnAtItsLastWholeMegabyte) {
+  constexpr uint32_t kBlock = RscUploader::kBlockSize, kSynced = RscUploader::kSyncedSize;
+  Bytes file(2 * kSynced + 3 * kBlock + 1);
+  for (size_t i = 0; i < file.size(); ++i) file[i] = static_cast<uint8_t>(i * 7 + i / 251 + 1);
+  Offer(file);
+  const std::string partial = Root() + "/Navi/land.trmap.1.4.2.upl";
+  struct Cut {
+    uint32_t written, good;
+  };
+  for (const Cut cut : {Cut{kSynced - 1, 0}, {kSynced + kBlock - 1, kSynced}, {2 * kSynced - 1, kSynced}}) {
+    SCOPED_TRACE(cut.written);
+    Bytes left(file.begin(), file.begin() + cut.good);
+    left.resize(cut.written);
+    std::ofstream(partial, std::ios::binary).write(reinterpret_cast<const char*>(left.data()), cut.written);
+    EXPECT_EQ(Run(Download(static_cast<uint32_t>(file.size()))), ErrorClass::kOk);
+    const Bytes asked = server.Exchanges("items").back().received;
+    EXPECT_EQ(MemoryReader(&asked.back() - 3, 4).Get<uint32_t>(), cut.good);
+    EXPECT_TRUE(data == file);
+  }
+}
+
 TEST_F(SessionsTest, NamesFromTheServerStayInTheirFolder) {
   Offer(Hex("010203"));
   for (const char16_t* name :

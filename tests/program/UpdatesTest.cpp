@@ -140,6 +140,8 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   EXPECT_TRUE(FindCell(u"interrupt")->IsEnabled());
   TapOn(story, u"interrupt");
   EXPECT_FALSE(ScreenShows(u"Newer"));
+  const size_t kept = story.Device().Read("TrMaps/West.trmap.1.1.1.upl").size();
+  EXPECT_TRUE(kept > 0 && kept % RscUploader::kBlockSize == 0) << kept;
   story.Restart();
   EXPECT_EQ(Edition(), 0);
   MakeRoute();
@@ -161,7 +163,7 @@ TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
   constexpr size_t arrived = 3 * RscUploader::kBlockSize;
   ASSERT_TRUE(story.WaitUntil([&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    return story.Device().Read(partial).size() == arrived;
+    return story.Device().Read(partial).size() == arrived - 1;
   }));
   fs::copy(device, killed, fs::copy_options::recursive);
   server.SetFault("items", {});
@@ -169,8 +171,8 @@ TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
   struct Moment {
     size_t written, kept;
   };
-  // Between two blocks, inside a block, and just before the rename.
-  for (const Moment moment : {Moment{arrived, arrived}, {arrived + 4096, 0}, {chart.size(), chart.size()}}) {
+  // While blocks come, after a download that was stopped, and just before the rename.
+  for (const Moment moment : {Moment{arrived - 1, 0}, {arrived, arrived}, {chart.size(), chart.size()}}) {
     SCOPED_TRACE(moment.written);
     story.Stop();
     fs::remove_all(device);

@@ -1,5 +1,7 @@
 #include "netsvc/update/RscUploader.h"
 
+#include <utility>
+
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/Format.h"
 
@@ -45,13 +47,20 @@ bool RscUploader::CanStart() {
       Complete();
       return false;
     }
-    if (earlier.size < item_.fileSize && earlier.size % kBlockSize == 0)
+    if (earlier.size < item_.fileSize) {
       received_ = static_cast<uint32_t>(earlier.size);
-    if (received_ == 0) platform::DeleteFile(temporaryPath_);
+      if (received_ % kBlockSize != 0) received_ -= received_ % kSyncedSize;
+    }
   }
-  if (file_.OpenAppend(temporaryPath_) && file_.Size() == received_) return true;
+  if (OpenFile()) return true;
   Fail(u"unable open file for writing", 1);
   return false;
+}
+
+bool RscUploader::OpenFile() {
+  if (received_ != 0) return file_.OpenUpdate(temporaryPath_) && file_.Seek(received_);
+  platform::DeleteFile(temporaryPath_);
+  return file_.OpenAppend(temporaryPath_);
 }
 
 void RscUploader::Step(int action) {
@@ -84,14 +93,35 @@ void RscUploader::SendRange() {
 void RscUploader::WriteBlock() {
   // What a server sends beyond the announced size is no part of the file.
   const auto size = std::min(static_cast<uint32_t>(Received().size()), item_.fileSize - received_);
-  if (!file_.Write(Received().data(), size) || !file_.Flush()) return Fail(u"writing to file", 5);
-  received_ += size;
+  if (!WriteLastByte() || !file_.Write(Received().data(), size - 1) || !file_.Flush()) {
+    return Fail(u"writing to file", 5);
+  }
+  lastByte_ = Received()[size - 1];
+  const uint32_t before = std::exchange(received_, received_ + size);
+  if (before / kSyncedSize != received_ / kSyncedSize && !SyncFile()) return Fail(u"writing to file", 5);
   listener_.OnProgress(item_, received_);
   if (IsOver()) return;
   if (received_ < item_.fileSize) return Receive(kReceiveBlockSize, sizeof(uint32_t));
-  // The file is about to replace one that works, so it has to be on the disk first.
-  if (!platform::SyncFile(file_.Stream()) || !file_.Close()) return Fail(u"writing to file", 5);
+  if (!CloseFile()) return Fail(u"writing to file", 5);
   Complete();
+}
+
+bool RscUploader::WriteLastByte() {
+  const std::optional<uint8_t> byte = std::exchange(lastByte_, std::nullopt);
+  return !byte || file_.Write(&*byte, 1);
+}
+
+// After a failure the last byte stays away for good, and tells the next attempt that the end may have holes.
+bool RscUploader::SyncFile() {
+  const std::optional<uint8_t> byte = std::exchange(lastByte_, std::nullopt);
+  if (!platform::SyncFile(file_.Stream())) return false;
+  lastByte_ = byte;
+  return WriteLastByte() && platform::SyncFile(file_.Stream());
+}
+
+bool RscUploader::CloseFile() {
+  const bool isSynced = file_.IsOpen() && SyncFile();
+  return file_.Close() && isSynced;
 }
 
 void RscUploader::Complete() {
@@ -104,6 +134,6 @@ void RscUploader::OnLinkError(int, LinkOperation, LinkError error) {
 }
 
 void RscUploader::OnFailed(ErrorClass error) {
-  (void)file_.Close();  // The download has failed anyway, and resuming checks the size of the file.
+  (void)CloseFile();  // The download has failed anyway, and resuming checks the size of the file.
   listener_.OnDownloadFailed(item_, error);
 }

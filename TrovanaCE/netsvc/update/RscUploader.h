@@ -1,5 +1,9 @@
 // Downloads one item of the catalog, in blocks, into a temporary file beside its destination. What an earlier attempt
 // left there is not fetched again. The file is left to the listener: nothing here renames or runs it. Core thread only.
+//
+// A power cut may leave holes in a file that was just written. So the last byte that has come is written only when all
+// others are on the disk: a file that consists of whole blocks, or is complete, has no holes. Any other is good up to its
+// last whole megabyte.
 #pragma once
 
 #include "TrUtils/files/UtilFile.h"
@@ -18,13 +22,16 @@ protected:
 
 class RscUploader final : public SrvProtRequestSession {
 public:
-  // The download asks for blocks of this size. It resumes only a file that consists of whole blocks.
+  // The download asks for blocks of this size.
   static constexpr uint32_t kBlockSize = 32767;
+  // After each so many bytes, about a megabyte, all that has come is put on the disk.
+  static constexpr uint32_t kSyncedSize = 32 * kBlockSize;
 
   // The temporary file's name. It tells the edition, so that another one is never taken for the beginning of this one.
   static std::u16string TemporaryName(const CatalogItem& item);
 
   RscUploader(DownloadListener& listener, SrvProtRequest request, CatalogItem item, std::u16string_view folder);
+  ~RscUploader() override { (void)CloseFile(); }
 
 private:
   bool CanStart() override;
@@ -32,7 +39,11 @@ private:
   void OnLinkError(int action, LinkOperation operation, LinkError error) override;
   void OnFailed(ErrorClass error) override;
   void SendRange();
+  bool OpenFile();
   void WriteBlock();
+  bool WriteLastByte();
+  bool SyncFile();
+  bool CloseFile();
   void Complete();
 
   DownloadListener& listener_;
@@ -41,4 +52,5 @@ private:
   std::u16string temporaryPath_;
   UtilFile file_;
   uint32_t received_ = 0;
+  std::optional<uint8_t> lastByte_;  // The file lacks it.
 };
