@@ -101,7 +101,6 @@ bool Core::Start() {
   online_->Start();
   ShowProgress(u"Initialising protocols...");
   tripComputer_.Make(app_, *app_.GetTaskScheduler());
-  dayNight_.emplace(app_, *app_.GetTaskScheduler());
   ShowProgress(u"Loading atlas...");
   ShowProgress(u"Loading menu...");
   app_.InitProgramVersion();
@@ -171,6 +170,7 @@ bool Core::LoadSettings() {
   app_.SetDefaultVoice();
   app_.LoadRoutePresentations();
   app_.LoadSettingsAtStart();
+  dayNight_.emplace(app_, *app_.GetTaskScheduler());  // The menus are loaded in its colours.
   ReloadMenus();
   app_.InitPanels();
   return true;

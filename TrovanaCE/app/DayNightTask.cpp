@@ -6,13 +6,16 @@
 DayNightTask::DayNightTask(TrApp& app, TaskScheduler& scheduler) : app_(app), scheduler_(scheduler) {
   constexpr uint32_t kPeriodMs = 10000;
   scheduler.AddTask(TaskScheduler::kRepeat, kPeriodMs, this);
+  FollowSun(app_.GetCameraState());
 }
 
 void DayNightTask::Start() {
-  const GeoPoint car = app_.GetCarPosition().point;
-  if (app_.IsAutoDayNight() && car.IsSet()) {
-    const bool isNight = !IsDaylight(NowLocal(), TimeZoneBiasMin() / 60.0, car);
-    if (isNight != app_.IsNightPalette()) app_.SetNightPalette(isNight);
-  }
+  FollowSun(app_.GetCarPosition().point);
   Owner()->OnJobFinished(this);
+}
+
+void DayNightTask::FollowSun(GeoPoint place) {
+  if (!app_.IsAutoDayNight() || !place.IsSet()) return;
+  const bool isNight = !IsDaylight(NowLocal(), TimeZoneBiasMin() / 60.0, place);
+  if (isNight != app_.IsNightPalette()) app_.SetNightPalette(isNight);
 }

@@ -100,6 +100,19 @@ TEST(DayNightTest, ThePaletteFollowsTheSunAtTheCar) {
   EXPECT_EQ(switchesAfter(14), 2);
 }
 
+// The story begins by day, and its clock is moved while the program doesn't run.
+TEST(DayNightTest, AStartWithoutAFixHasTheColoursOfTheHour) {
+  Story story;
+  const ScreenPicture day = story.Picture();
+  for (const bool isNight : {true, false}) {
+    story.Stop();
+    platform::SetUtcMicros(platform::UtcMicros() + int64_t{12} * 3600 * 1'000'000);
+    ASSERT_TRUE(story.Start());
+    EXPECT_EQ(GetApp().IsNightPalette(), isNight);
+    EXPECT_EQ(story.Picture().SharedWith(day) < 0.3, isNight);
+  }
+}
+
 TEST(GpsPortTest, AMissingPortGetsASecondTryWithoutHoldingUpTheWindow) {
   TempDevice device;
   CoreScope core;
