@@ -1,5 +1,5 @@
-// The core's life, on a thread of its own: start-up, main loop, shutdown. The shared objects of CoreContext exist between the
-// first and the last.
+// The core's life, on a thread of its own: start-up, main loop, shutdown. The shared objects of CoreContext exist
+// between the first and the last.
 #pragma once
 
 #include "LibMain/FramePresenter.h"

@@ -1,8 +1,8 @@
 // Where the car is now. Fixes come about once a second; between them the position is extrapolated from the newest two,
 // so that the car moves smoothly. It is held while the car stands or fixes are late.
 //
-// A receiver that says that it has no fix keeps the position for five seconds, as under a bridge, one that says nothing keeps
-// it for two minutes, and one that is gone loses it at once.
+// A receiver that says that it has no fix keeps the position for five seconds, as under a bridge, one that says nothing
+// keeps it for two minutes, and one that is gone loses it at once.
 //
 // A "run" is the fixes since the first one, or since the position was last given up. Any thread may call: the reader
 // thread feeds fixes while the core thread reads the position.

@@ -1,6 +1,6 @@
-// Draws the route over the roads: a wide line in a casing, arrows along it that tell its direction, and a row of small arrows
-// from each end of the line to the point that it stands for. In a tilted view, stretches with heights go to the 3D scene,
-// and among buildings all of it does.
+// Draws the route over the roads: a wide line in a casing, arrows along it that tell its direction, and a row of small
+// arrows from each end of the line to the point that it stands for. In a tilted view, stretches with heights go to the
+// 3D scene, and among buildings all of it does.
 //
 // Only what is in view is projected: the layer keeps the bounds of the route's stretches from one make to the next. Arrows
 // stand at fixed distances from the route's start, so they keep their places while the map moves. Core thread only; once

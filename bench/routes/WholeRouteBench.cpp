@@ -1,5 +1,5 @@
-// On the country with half a million pieces of road: what a whole route costs beyond its path search, and what its line costs
-// beyond the map.
+// On the country with half a million pieces of road: what a whole route costs beyond its path search, and what its line
+// costs beyond the map.
 #include <random>
 
 #include "Bench.h"

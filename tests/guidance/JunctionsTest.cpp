@@ -129,7 +129,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
   }
 }
 
-// The words must pick out the route among the roads that may be entered, and there are none where the driver finds it himself.
+// The words must pick out the route among the roads that may be entered, and there are none where the driver needs none.
 TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
   constexpr Road kMain = {.speedKmh = 60, .speedBackKmh = 60, .category = 2}, kStreet = {}, kFootpath = {0, 0, 0, 0};
   constexpr Road kNoEntry = {.speedKmh = 0, .speedBackKmh = 40}, kSideRoad = {.kind = RoadKind::kSideWay};

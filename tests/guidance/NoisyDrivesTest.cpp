@@ -157,8 +157,8 @@ void DriveNoisily(MapsDocument& maps, const std::vector<GeoPoint>& through, uint
   EXPECT_FALSE(car.manager.IsRoute());
 }
 
-// Now and then a fix is far off, as between high houses. That neither ends the route nor changes it. False when the first fix
-// makes another route.
+// Now and then a fix is far off, as between high houses. That neither ends the route nor changes it. False when the
+// first fix makes another route.
 bool DriveWithWildFixes(MapsDocument& maps, GeoPoint start, GeoPoint finish, uint32_t seed) {
   constexpr double kFinishM = 80;
   SCOPED_TRACE("wild drive " + std::to_string(seed));

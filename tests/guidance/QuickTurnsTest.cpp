@@ -1,5 +1,5 @@
-// The words without a distance, on which a driver acts at once: they must come in time for each of several turns in a row, and
-// not before another road that they could mean has been passed.
+// The words without a distance, on which a driver acts at once: they must come in time for each of several turns in a
+// row, and not before another road that they could mean has been passed.
 #include <gtest/gtest.h>
 
 #include "guidance/Streets.h"

@@ -1,5 +1,5 @@
-// Seeded trips through the demo country's capital and its estate with the awkward junctions: each turn is told in time, with the
-// right side, and not in front of another road that the words could mean.
+// Seeded trips through the demo country's capital and its estate with the awkward junctions: each turn is told in time,
+// with the right side, and not in front of another road that the words could mean.
 #include <gtest/gtest.h>
 
 #include <random>

@@ -91,6 +91,6 @@ public:
   std::unique_ptr<jRouteManager> manager;
 };
 
-// Towns in a row along y = 0, each 3 km wide with 1 km between them, and then the coarse chart of their country. A highway runs
-// through all of them. In each town a street leaves it 1.5 km from the western border and runs 500 m north.
+// Towns in a row along y = 0, each 3 km wide with 1 km between them, and then the coarse chart of their country. A
+// highway runs through all of them. In each town a street leaves it 1.5 km from the western border and runs 500 m north.
 std::vector<LandChart> TownsInACountry(int townCount);

@@ -17,7 +17,7 @@ namespace {
 
 // 2026-06-15 at 10:00 UTC: broad daylight in the demo country.
 constexpr int64_t kMorningMicros = 1781517600 * int64_t{1'000'000};
-// So far a finger rolls while it taps.
+// How far a finger rolls on the screen during a tap.
 constexpr double kRollMm = 0.9;
 
 }  // namespace

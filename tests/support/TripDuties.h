@@ -1,5 +1,5 @@
-// What a driver must hear on a route through the demo country. It is worked out from the country's model, of which the program
-// knows nothing.
+// What a driver must hear on a route through the demo country. It is worked out from the country's model, of which the
+// program knows nothing.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -66,7 +66,7 @@ double BuildingOrder::DistanceAlong(PointD ray, const Silhouette& silhouette) co
   return nearest;
 }
 
-// Places first whatever stands before the building and isn't placed yet. All silhouettes before the first open one are placed.
+// Places first what stands before the building and isn't placed yet. All silhouettes before the first open one are placed.
 void BuildingOrder::Place(size_t index, size_t firstOpen, int depth) {
   silhouettes_[index].isPlaced = true;
   const Silhouette silhouette = silhouettes_[index];

@@ -1,5 +1,5 @@
 // The ordinate of a latitude: its distance from the equator on a Mercator map of the WGS84 ellipsoid. Exactly it takes two
-// logarithms; the table, which ends at 85 degrees, gives it within some centimetres and with integers alone. Any thread may call.
+// logarithms; the table, which ends at 85 degrees, gives it within some centimetres and with integers alone. Any thread.
 #pragma once
 
 #include <cstdint>

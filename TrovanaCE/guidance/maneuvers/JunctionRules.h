@@ -16,8 +16,8 @@ ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& no
 // Classifies a junction with two or more branches.
 ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node);
 
-// Tells which road to take for a turn: "second, turn right". Counted from the side of the turn are the roads that the car may
-// enter, but those that point back. Returns 0 for the first.
+// Tells which road to take for a turn: "second, turn right". Counted from the side of the turn are the roads that the
+// car may enter, but those that point back. Returns 0 for the first.
 uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node);
 
 // Classifies by the angle alone. With requireBend a slight turn is no maneuver; wideKeep widens the range of "keep".

@@ -9,7 +9,7 @@
 
 class VoiceAnnouncer {
 public:
-  // A maneuver is known by the ways into it and out of it. All exits of a roundabout share these, so their number counts too.
+  // A maneuver is known by the ways into and out of it. All exits of a roundabout share these, so their number counts too.
   struct Key {
     int32_t from = 0;
     int32_t to = 0;

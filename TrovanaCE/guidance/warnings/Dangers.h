@@ -92,7 +92,7 @@ struct DangerZone {
   uint32_t roadId = 0;
 };
 
-// Keeps what is in force and decides when the car is too fast. For each fix these are called in the order in which they stand.
+// Keeps what is in force and decides when the car is too fast. For each fix these are called in their order.
 class WarnStore {
 public:
   virtual ~WarnStore() = default;

@@ -1,5 +1,5 @@
-// The values of a taxi order in the skin's words, and the reading of a time that the user has typed. Times are local, as days
-// since 1899-12-30; 0 stands for "as soon as possible". Core thread only.
+// The values of a taxi order in the skin's words, and the reading of a time that the user has typed. Times are local,
+// as days since 1899-12-30; 0 stands for "as soon as possible". Core thread only.
 #pragma once
 
 #include <optional>

@@ -6,7 +6,7 @@
 #include "TrUtils/files/ByteStream.h"
 #include "TrUtils/files/UserFile.h"
 
-// Calls `read(stream)` behind the fixed words. False when the file is missing, begins otherwise or holds no word behind them.
+// Calls `read(stream)` behind the fixed words. False when the file is missing, begins otherwise or ends behind them.
 template <class Read>
 bool LoadVersionedFile(std::u16string_view path, std::span<const uint32_t> words, UserFile& file, Read read) {
   MemoryByteStream stream;

@@ -1,8 +1,8 @@
 // Keeps what the driver is warned of at the moment: the objects ahead, and of each kind the one warning that is in force.
 // It decides when the car is too fast, and reads the lanes off the signs ahead.
 //
-// A limit is in force only while the car is at least that fast, or has just slowed down below it. Its prompt is due once, and
-// again after the car has been 5 km/h slower or the limit has changed. Core thread only.
+// A limit is in force only while the car is at least that fast, or has just slowed down below it. Its prompt is due
+// once, and again after the car has been 5 km/h slower or the limit has changed. Core thread only.
 #pragma once
 
 #include <array>

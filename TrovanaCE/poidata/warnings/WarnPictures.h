@@ -1,6 +1,6 @@
 // Tells the skin which warnings are in force. Its texts "warn_PICT1", "warn_PICT2"... name their pictures, the speed limit
-// first, and are empty behind the last one. Each picture is also in a text of its own: "warn_SPD" for the limit, else "warn_"
-// and the acronym. Core thread only.
+// first, and are empty behind the last one. Each picture is also in a text of its own: "warn_SPD" for the limit, else
+// "warn_" and the acronym. Core thread only.
 #pragma once
 
 #include <map>

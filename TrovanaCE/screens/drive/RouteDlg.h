@@ -6,5 +6,5 @@
 class SavedRoutes;
 class TrDialog;
 
-// Saves the store when it has changed. True when the menus are to close; `next` takes any other action that ended the screen.
+// Saves the store if it has changed. True when the menus are to close; `next` takes any other action that ended the screen.
 bool ShowSavedRoutes(TrDialog* owner, SavedRoutes& routes, std::u16string* next);

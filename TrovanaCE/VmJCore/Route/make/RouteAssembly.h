@@ -1,7 +1,7 @@
-// Routes legs across charts. No router sees beyond its chart, so a leg whose ends lie on more detailed charts is first routed
-// on the chart that covers both. Where that way crosses their borders the leg is cut, and each piece is routed on its own
-// chart. An end in a yard gets a piece from there to the best exit. A leg that fails is tried again on the coarser charts,
-// since the way to a carriageway that enters a chart lies outside of it. Core thread only.
+// Routes legs across charts. No router sees beyond its chart, so a leg whose ends lie on more detailed charts is first
+// routed on the chart that covers both. Where that way crosses their borders the leg is cut, and each piece is routed
+// on its own chart. An end in a yard gets a piece from there to the best exit. A leg that fails is tried again on the
+// coarser charts, since the way to a carriageway that enters a chart lies outside of it. Core thread only.
 #pragma once
 
 #include <vector>

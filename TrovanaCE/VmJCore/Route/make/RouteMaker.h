@@ -1,8 +1,8 @@
 // Turns the route points into the route, and keeps it. Legs whose ends haven't moved are taken over from the route before,
 // and a route that comes out as the rest of the old one leaves that in place.
 //
-// The route manager has one, and replaces it when the atlas changes. Others may make their own for a single route, as long as
-// a manager provides the routers. Core thread only.
+// The route manager has one, and replaces it when the atlas changes. Others may make their own for a single route, as
+// long as a manager provides the routers. Core thread only.
 #pragma once
 
 #include <cstdint>

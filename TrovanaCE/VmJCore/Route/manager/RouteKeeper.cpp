@@ -104,8 +104,8 @@ std::shared_ptr<MapRouterBase> RouteKeeper::CreateMapRouter(SizeBudget& budget, 
   return MapRouter::Create(maps_.Document(), budget, chart, settings_, kind);
 }
 
-// The new router gets the traffic that is known already. That is no reason for another route, and whoever asked for the router
-// may be reading the present one.
+// The new router gets the traffic that is known already. That is no reason for another route, and whoever asked for the
+// router may be reading the present one.
 void RouteKeeper::OnRouterMade(int chart) {
   const Raised busy(isMaking_);
   if (jams_) jams_->NotifyListeners(chart);
@@ -243,8 +243,8 @@ void RouteKeeper::ApplySettings(const RouteSettingsRecord& record) {
 
 // ---- The atlas
 
-// Nothing may keep the old places of the charts. The old maker leaves its route in the state file, and until the new table is
-// there an empty one stands in for it.
+// Nothing may keep the old places of the charts. The old maker leaves its route in the state file, and until the new
+// table is there an empty one stands in for it.
 void RouteKeeper::OnAtlasCleared() {
   if (follower_) follower_->OnAtlasCleared();
   NewMaker({});

@@ -30,7 +30,7 @@ void ForEachPoint(const BookmarkGroup& route, auto visit) {
   if (route.finish) visit(route.finish->position, RoutePointHit{RoutePointHit::kFinish});
 }
 
-// A disc in the colours of the route line. Its letter or number has the colour of the arrows, which is made to stand out there.
+// A disc in the colours of the route line. Its letter or number has the colour of the arrows, which stands out there.
 void DrawPointMarker(jGraphics& graphics, ScreenPoint at, double unit, std::u16string_view label) {
   constexpr double kRingRadius = 13, kDiscRadius = 10.5, kLabelHeight = 16;
   const RouteColors colors = GetApp().GetRouteColors();

@@ -1,5 +1,5 @@
-// The user's routes, as lists of points. One of them, "[CURRENT]", is what the route manager routes through. They outlive the
-// program in routes.dat. As a layer of the map, the store draws the points of the current route.
+// The user's routes, as lists of points. One of them, "[CURRENT]", is what the route manager routes through. They
+// outlive the program in routes.dat. As a layer of the map, the store draws the points of the current route.
 //
 // Positions are degrees, and an unset point is none. Changes reach the file with Save and the route with MakeRoute. Core
 // thread only.

@@ -33,8 +33,8 @@
 
 constexpr uint32_t kUturn = UINT32_MAX;
 
-// How much dearer a closed element is where only length counts. It matches the fastest route, which assumes 2 km/h: a route can
-// leave a closed road but won't pass through one.
+// How much dearer a closed element is where only length counts. It matches the fastest route, which assumes 2 km/h: a
+// route can leave a closed road but won't pass through one.
 constexpr uint32_t kClosedFactor = 30;
 
 constexpr float kLeastTime = 64.0f / RoadSpeeds::kMaxSpeed;  // of a unit, at any speed that there is

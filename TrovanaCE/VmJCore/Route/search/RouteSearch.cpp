@@ -13,8 +13,8 @@ const Layer* As(const jJamLayer* layer) {
   return layer && layer->IsAvailable() ? dynamic_cast<const Layer*>(layer) : nullptr;
 }
 
-// Answers what findBy(cost, times) does, with the models that the settings and the router's traffic ask for. The router has a
-// graph.
+// Answers what findBy(cost, times) does, with the models that the settings and the router's traffic ask for. The router
+// has a graph.
 auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                     std::span<const jRoadPoint> finishes, auto findBy) {
   router.PrepareSearch();

@@ -43,7 +43,7 @@ RouteEndpoint CarAt(Spot spot, double courseDeg) {
   return car;
 }
 
-// A state file is taken only for a route that has as many records as legs. These charts overlap so little that no leg is cut.
+// A state file is taken only for a route with as many records as legs. These charts overlap so little that no leg is cut.
 struct FourCharts {
   FourCharts() : land(Charts()) { EXPECT_TRUE(land.Route({{100, 0}, {1004, 0}, {2004, 0}, {3004, 0}, {3500, 0}})); }
 
