@@ -131,6 +131,7 @@ TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   EXPECT_TRUE(land->manager->IsRoute());
 }
 
+// The road behind the detour is to be bypassed as well, and can't be. The arrival counts it as any other.
 TEST_F(OnTheWay, ADetourLeavesTheRoadAheadOnEveryKindOfRoute) {
   LandChart town({-1000, -1000}, {4000, 1000});
   town.Road({{0, 0}, {1000, 0}});
@@ -143,7 +144,10 @@ TEST_F(OnTheWay, ADetourLeavesTheRoadAheadOnEveryKindOfRoute) {
     ASSERT_TRUE(land->Route({{100, 0}, {2900, 0}}));
     Drive(100, 130, 6);
     EXPECT_EQ(land->Ways()[1], ahead);
+    const double before = land->manager->GetRouteView().GetTimeToEnd();
     land->manager->Bypass();
     EXPECT_EQ(land->Ways()[1], around) << int{type};
+    Fix({135, 0}, 6, 90);
+    EXPECT_LT(land->manager->GetRouteView().GetTimeToEnd(), 2 * before) << int{type};
   }
 }

@@ -73,7 +73,6 @@ public:
   const jJamLayer* UsualSpeeds() const { return usualSpeeds_.get(); }
   void SetTraffic(std::unique_ptr<jJamLayer> layer);
   void SetUsualSpeeds(std::unique_ptr<jJamLayer> layer);
-  std::unique_ptr<jJamLayer> TakeTraffic() { return std::move(traffic_); }
   // Returns the object that decodes traffic data into the layers.
   RouterTraffic& Jams() { return jams_; }
   // Traffic closes these ways: they are out of the road network until ReopenWays or until the roads are loaded again.

@@ -27,6 +27,7 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "VmJCore/Route/graph/jNdxCache.h"
 #include "VmJCore/Route/graph/jNdxGraph.h"
@@ -149,23 +150,24 @@ private:
   const jNdxGraph& graph_;
 };
 
-// Another model in which the ways that the driver wants to bypass count like closed ones. Traffic has speeds for that.
+// Another model in which the ways that the driver wants to bypass count like closed ones. BypassingSpeeds does that in
+// traffic.
 template <class Base>
 class BypassingCost : public Base {
 public:
-  // The states outlive the model.
-  BypassingCost(const Base& base, std::span<const uint32_t> bypassed) : Base(base), bypassed_(bypassed) {}
+  // The flags, one for each state, outlive the model.
+  BypassingCost(const Base& base, const std::vector<bool>& bypassed) : Base(base), bypassed_(bypassed) {}
 
   uint32_t Drive(uint32_t state, const RoadState& road) const { return Dearer(state, Base::Drive(state, road)); }
   uint32_t Part(uint32_t state, const RoadState& road) const { return Dearer(state, Base::Part(state, road)); }
 
 private:
   uint32_t Dearer(uint32_t state, uint32_t cost) const {
-    const bool isBypassed = std::ranges::find(bypassed_, state) != bypassed_.end();
-    return isBypassed ? static_cast<uint32_t>(std::min<uint64_t>(uint64_t{cost} * kClosedFactor, kNeverCost)) : cost;
+    if (!bypassed_[state]) return cost;
+    return static_cast<uint32_t>(std::min<uint64_t>(uint64_t{cost} * kClosedFactor, kNeverCost));
   }
 
-  std::span<const uint32_t> bypassed_;
+  const std::vector<bool>& bypassed_;
 };
 
 // Returns the cost of a path's first turn, given how many 255ths of the first element are left. A closed turn costs the

@@ -20,7 +20,7 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
   router.PrepareSearch();
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
-  const std::vector<uint32_t> bypassed = router.Jams().GetBypassedStates();
+  const std::vector<bool> bypassed = router.Jams().FindBypassedStates();
   const auto findAround = [&](const auto& cost, const auto& times) {
     return bypassed.empty() ? findBy(cost, times) : findBy(BypassingCost(cost, bypassed), times);
   };
@@ -37,14 +37,17 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
   const auto findInTraffic = [&](const auto& speeds) {
     const TrafficTaste taste = {std::min<uint32_t>(settings.smoothRoute, 4) * 32,
                                 std::min<uint32_t>(settings.avoidTurns, 4) * 8};
-    return find(TrafficCost(graph, cache, speeds, uturns, taste), TrafficCost(graph, cache, speeds, uturns));
+    const TrafficCost times(graph, cache, speeds, uturns);
+    if (bypassed.empty()) return find(TrafficCost(graph, cache, speeds, uturns, taste), times);
+    return find(TrafficCost(graph, cache, BypassingSpeeds(speeds, bypassed), uturns, taste), times);
   };
   if (settings.calcUsingJams) {
     // The traffic of the moment goes before the usual speeds, whichever form each has.
-    if (const auto* all = As<jJamDense>(router.Traffic())) return findInTraffic(DenseSpeeds(*all));
+    const auto* all = As<jJamDense>(router.Traffic());
     const auto *now = As<jJamTable>(router.Traffic()), *usual = As<jJamTable>(router.UsualSpeeds());
-    if (now || usual) return findInTraffic(TableSpeeds(cache, now, usual));
-    if (const auto* all = As<jJamDense>(router.UsualSpeeds())) return findInTraffic(DenseSpeeds(*all));
+    if (!all && !now && !usual) all = As<jJamDense>(router.UsualSpeeds());
+    if (all) return findInTraffic(DenseSpeeds(*all));
+    if (now || usual || !bypassed.empty()) return findInTraffic(TableSpeeds(cache, now, usual));
   }
   const FastestCost usual(graph, cache, uturns);
   return bypassed.empty() ? find(usual, usual) : find(BypassingCost(usual, bypassed), usual);
@@ -56,7 +59,6 @@ jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& se
                                      std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes,
                                      std::span<jPathItem> olderRoute) {
   if (!router.Graph()) return {};
-  router.Jams().EndOldBypasses();
   const jNdxGraph& graph = *router.Graph();
   const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
     return -count < item.way && item.way < count;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "VmJCore/Route/graph/jJam.h"
@@ -75,6 +76,29 @@ private:
   uint32_t state_ = UINT32_MAX;
   uint32_t speed_ = 0;
   std::span<const jJamTable::Entry> entries_;
+};
+
+// Other speeds, in which the ways that the driver wants to bypass all but stand still. They serve to find a way, not to
+// tell how long it takes.
+template <class Base>
+class BypassingSpeeds : public Base {
+public:
+  // The flags, one for each state, outlive the speeds.
+  BypassingSpeeds(const Base& base, const std::vector<bool>& bypassed) : Base(base), bypassed_(bypassed) {}
+
+  bool HasSpeedFor(uint32_t state) const { return bypassed_[state] || Base::HasSpeedFor(state); }
+  uint32_t Of(uint32_t state) { return Slowed(state, Base::Of(state)); }
+  uint32_t Towards(uint32_t state, RoadLink link, uint32_t place) {
+    return Slowed(state, Base::Towards(state, link, place));
+  }
+
+private:
+  // What traffic has closed stays closed.
+  uint32_t Slowed(uint32_t state, uint32_t speed) const {
+    return bypassed_[state] ? std::min(speed & jJamLayer::kNoSpeed, 1u) : speed;
+  }
+
+  const std::vector<bool>& bypassed_;
 };
 
 // How strongly traffic influences the route, in 255ths.

@@ -12,7 +12,6 @@ namespace {
 
 constexpr size_t kLargestTable = 2048;  // more speeds go into a dense layer
 constexpr int32_t kBypassMs = 20 * 60'000;
-constexpr JamSpeed kBypassSpeed = {.speedKmh = 1};
 constexpr double kMinutesPerDay = 1440;
 
 bool HasWay(const jNdxGraph& graph, int32_t way) { return std::abs(int64_t{way}) < graph.ElementCount(); }
@@ -79,7 +78,6 @@ std::unique_ptr<jJamLayer> RouterTraffic::ForecastLayer(std::span<const JamRecor
 void RouterTraffic::BeginRefresh() {
   router_.ReopenWays();
   ApplyForecast();
-  while (IsOldestBypassOver()) bypassed_.pop_front();
 }
 
 bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
@@ -95,15 +93,13 @@ bool RouterTraffic::RefreshJams(const JamData& jams, double now) {
     BeginRefresh();
     ApplyRecords(records, (now - jams.time) * kMinutesPerDay);
   }
-  hasJams_ = true;
   return true;
 }
 
 bool RouterTraffic::ClearJams() {
   if (!router_.Graph()) return false;
   BeginRefresh();
-  hasJams_ = false;
-  Install(bypassed_.empty() ? nullptr : NewTraffic(0));
+  Install(nullptr);
   return true;
 }
 
@@ -140,7 +136,7 @@ void RouterTraffic::ApplyRecords(std::span<const JamRecord> records, double minu
     if (record.nextWay != 0) traffic->SetSpeed(state, {record.speedKmh, TargetOf(record)});
     previousWay = record.way;
   }
-  if (!isDense && previousWay == 0 && bypassed_.empty()) traffic = nullptr;
+  if (!isDense && previousWay == 0) traffic = nullptr;
   Install(std::move(traffic), closed);
 }
 
@@ -159,16 +155,13 @@ std::unique_ptr<jJamDense> RouterTraffic::NewDenseTraffic() {
 
 std::unique_ptr<jJamLayer> RouterTraffic::NewTraffic(size_t speedCount) {
   const auto* usual = dynamic_cast<const jJamTable*>(router_.UsualSpeeds());
-  const size_t total = speedCount + bypassed_.size() + (usual ? usual->Entries().size() : 0);
+  const size_t total = speedCount + (usual ? usual->Entries().size() : 0);
   if (total > kLargestTable || (router_.UsualSpeeds() && !usual)) return NewDenseTraffic();
   return std::make_unique<jJamTable>(*router_.Graph(), jJamTable::kTraffic);
 }
 
 void RouterTraffic::Install(std::unique_ptr<jJamLayer> traffic, std::span<const int32_t> closedWays) {
-  if (traffic) {
-    AddBypassedWays(*traffic);
-    traffic->Finish();
-  }
+  if (traffic) traffic->Finish();
   router_.SetTraffic(std::move(traffic));
   router_.CloseWays(closedWays);
 }
@@ -177,29 +170,20 @@ void RouterTraffic::Install(std::unique_ptr<jJamLayer> traffic, std::span<const 
 
 void RouterTraffic::AddBypass(std::span<const int32_t> ways) {
   for (const int32_t way : ways) bypassed_.push_back({way, platform::TickCount()});
-  if (!router_.Graph() || bypassed_.empty()) return;
-  std::unique_ptr<jJamLayer> traffic = router_.TakeTraffic();
-  Install(traffic ? std::move(traffic) : NewTraffic(0));
 }
 
-bool RouterTraffic::IsOldestBypassOver() const {
-  return !bypassed_.empty() && static_cast<int32_t>(platform::TickCount() - bypassed_.front().tick) >= kBypassMs;
-}
-
-void RouterTraffic::EndOldBypasses() {
-  if (!hasJams_ && IsOldestBypassOver()) ClearJams();
-}
-
-std::vector<uint32_t> RouterTraffic::GetBypassedStates() const {
-  std::vector<uint32_t> states;
-  for (const Bypassed& bypassed : bypassed_) states.push_back(jNdxGraph::StateOf(bypassed.way));
-  return states;
-}
-
-void RouterTraffic::AddBypassedWays(jJamLayer& traffic) {
+std::vector<bool> RouterTraffic::FindBypassedStates() {
+  const auto isOver = [now = platform::TickCount()](const Bypassed& bypassed) {
+    return static_cast<int32_t>(now - bypassed.tick) >= kBypassMs;
+  };
+  while (!bypassed_.empty() && isOver(bypassed_.front())) bypassed_.pop_front();
+  const jNdxGraph* const graph = router_.Graph();
+  if (bypassed_.empty() || !graph) return {};
+  std::vector<bool> states(graph->StateCount());
   for (const Bypassed& bypassed : bypassed_) {
-    if (HasWay(*router_.Graph(), bypassed.way)) traffic.SetSpeed(jNdxGraph::StateOf(bypassed.way), kBypassSpeed);
+    if (HasWay(*graph, bypassed.way)) states[jNdxGraph::StateOf(bypassed.way)] = true;
   }
+  return states;
 }
 
 uint32_t RouterTraffic::MeanSpeedKmh(uint32_t state) {

@@ -1,5 +1,5 @@
 // Fills the two layers of speeds of a chart's router: the usual ones from the chart's forecast, and the traffic from jam
-// data and from the roads that the driver asked to bypass.
+// data. It also knows the roads that the driver asked to bypass. That is a wish and no speed: only searches mind it.
 //
 // A road that jam data close is out of the router's roads until other data come, or none are left. Core thread only.
 #pragma once
@@ -25,11 +25,10 @@ public:
   // `now` is in days since 1899-12-30, UTC. After false, which damaged data give, the traffic is as it was.
   bool RefreshJams(const JamData& jams, double now);
   bool ClearJams();
-  // For the next twenty minutes these ways count as all but standing still.
+  // For the next twenty minutes searches avoid these ways.
   void AddBypass(std::span<const int32_t> ways);
-  // A bypass ends with the first refresh after its time. Without jam data no refresh may ever come, so searches call this.
-  void EndOldBypasses();
-  std::vector<uint32_t> GetBypassedStates() const;
+  // Returns a flag for each state, or nothing when no way is to be bypassed now.
+  std::vector<bool> FindBypassedStates();
 
   // Of all that is known for the state and the turns from it: in traffic, or else as usual.
   uint32_t MeanSpeedKmh(uint32_t state);
@@ -43,7 +42,6 @@ private:
     uint32_t tick;
   };
 
-  bool IsOldestBypassOver() const;
   void BeginRefresh();
   void ApplyForecast();
   std::unique_ptr<jJamLayer> ForecastLayer(std::span<const JamRecord> records);
@@ -51,13 +49,11 @@ private:
   void ApplyRecords(std::span<const JamRecord> records, double minutesPassed);
   std::unique_ptr<jJamDense> NewDenseTraffic();
   std::unique_ptr<jJamLayer> NewTraffic(size_t speedCount);
-  void AddBypassedWays(jJamLayer& traffic);
   void Install(std::unique_ptr<jJamLayer> traffic, std::span<const int32_t> closedWays = {});
 
   MapRouter& router_;
   std::optional<ForecastTable> forecast_;
   bool hasLookedForForecast_ = false;
-  bool hasJams_ = false;
   std::optional<uint32_t> forecastSlot_;  // the one in the router
   std::deque<Bypassed> bypassed_;         // oldest first
 };

@@ -87,12 +87,12 @@ TEST_P(EveryChart, PlacesChangeNoCost) {
   const jNdxCache& cache = *router_->Cache();
   std::minstd_rand random(1);
   jJamDense traffic(graph, cache);
-  std::vector<uint32_t> bypassed;
+  std::vector<bool> bypassed(graph.StateCount());
   for (uint32_t i = 0; i < graph.StateCount() / 4; ++i) {
     const uint32_t state = static_cast<uint32_t>(2 + random() % (graph.StateCount() - 2));
     const auto links = graph.LinksOf(state);
     traffic.SetSpeed(state, {static_cast<uint32_t>(random() % 127), i % 3 || links.empty() ? 0 : links[0].Target()});
-    if (i % 10 == 0) bypassed.push_back(state);
+    if (i % 10 == 0) bypassed[state] = true;
   }
   traffic.Finish();
   const auto cheapest = [&] {
@@ -103,6 +103,7 @@ TEST_P(EveryChart, PlacesChangeNoCost) {
                        CheapestWays(BypassingCost(shortest, bypassed)),
                        CheapestWays(WalkingCost(graph)),
                        CheapestWays(TrafficCost(graph, cache, DenseSpeeds(traffic), true)),
+                       CheapestWays(TrafficCost(graph, cache, BypassingSpeeds(DenseSpeeds(traffic), bypassed), true)),
                        CheapestWays(TrafficCost(graph, cache, DenseSpeeds(traffic), true, {.smoothing = 64}))};
   };
   ASSERT_TRUE(graph.GetPlaces().points.empty());

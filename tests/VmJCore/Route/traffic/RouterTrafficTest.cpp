@@ -184,6 +184,37 @@ TEST_P(RouterTrafficTest, ABypassLastsTwentyMinutesWhateverTheTrafficSays) {
   EXPECT_EQ(land.WayTaken(), kStraight);
 }
 
+// The last road to town can't be avoided.
+TEST_P(RouterTrafficTest, AWayRoundABypassTakesAsLongAsWithoutIt) {
+  for (const bool hasTraffic : {false, true}) {
+    for (const RouteType type : {kFastestRoute, kShortestRoute}) {
+      Land land;
+      land.device.settings.routeType = type;
+      if (hasTraffic) land.Take(Padded({{kRound, 0, 99, 40}, {kTown, 0, 99, 20}}));
+      const jRoadPoint home = {.element = kHome, .position = 9}, town = {.element = kTown, .position = 99};
+      const auto find = [&](std::span<jPathItem> older) {
+        return RouteSearch().FindRoute(*land.device.router, land.device.settings, {&home, 1}, {&town, 1}, older).items;
+      };
+      const auto timesOf = [](const std::vector<jPathItem>& items) {
+        std::vector<uint32_t> times;
+        for (const jPathItem& item : items) times.push_back(item.timeUnits);
+        return times;
+      };
+      land.Traffic().AddBypass(std::array{kStraight, kTown});
+      std::vector<jPathItem> round = find({});
+      std::ranges::reverse(round);
+      ASSERT_EQ(round.size(), 3u);
+      EXPECT_EQ(round[1].way, kRound);
+      const std::vector<uint32_t> told = timesOf(round);
+
+      land.clock.Advance(20 * 60'000);
+      EXPECT_EQ(find(round)[1].way, kStraight);
+      EXPECT_EQ(timesOf(round), told) << hasTraffic << ", type " << int{type};
+      EXPECT_EQ(told[2], round[2].length * 64 / (hasTraffic ? 20 : 50));
+    }
+  }
+}
+
 TEST_P(RouterTrafficTest, TheForecastFollowsTheClockAndGivesWayToTraffic) {
   // Slots of six hours, in a zone one hour behind.
   Land land(Forecast({{}, Padded({{kStraight, 0, 0, 5}, {77, 0, 0, 5}}), {}, {}}, -60));
