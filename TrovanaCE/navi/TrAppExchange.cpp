@@ -9,8 +9,10 @@
 #include "VmJCore/Route/RouteManager.h"
 #include "core/HostCommandQueue.h"
 #include "core/Script.h"
+#include "core/TrApp.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
+#include "navi/follow/CarTracker.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -148,6 +150,7 @@ void TrAppExchange::SetRoute(Record record) {
 }
 
 void TrAppExchange::DeleteRoute() {
+  if (view_.Car().IsSimulatingRoute()) GetApp().StopReplay();
   view_.Route().Points().ClearCurrent();
   view_.MakeRoute();
 }

@@ -93,6 +93,23 @@ TEST_F(Driving, ASimulatedDriveGoesToTheFinishThatIsSetMeanwhile) {
   EXPECT_LT(GeoDistanceM(last, finish), 100);
 }
 
+TEST_F(Driving, ASimulatedDriveEndsWithItsRoute) {
+  for (const bool byProgram : {false, true}) {
+    Stand(town, 4);
+    story.Do([this] {
+      GetApp().SetRouteFinish(OffsetPoint(town, 1500, 45));
+      GetApp().ReplayRoute();
+    });
+    story.Wait(20'000);
+    ASSERT_TRUE(GetApp().GetReplayState());
+    byProgram ? Send({5, 8}) : story.Command(u"route_off");
+    EXPECT_FALSE(GetApp().IsRoute());
+    EXPECT_FALSE(GetApp().GetReplayState()) << byProgram;
+    Stand(town, 4);
+    EXPECT_LT(GeoDistanceM(Car().shown, town), 30);
+  }
+}
+
 // The map is tilted and turned then, and its centre shows low on the screen.
 TEST_F(Driving, TheWholeRouteShowsClearOfTheButtonsAlsoDuringADrive) {
   Stand(town, 4);

@@ -10,6 +10,7 @@
 #include "geo/Directions.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
+#include "navi/follow/CarTracker.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -99,6 +100,7 @@ void AppRoute::DeleteRouteStop() {
 
 bool AppRoute::DeleteRoute() {
   if (!HasRoutePoints()) return false;
+  if (View()->Car().IsSimulatingRoute()) StopReplay();
   Points()->ClearCurrent();
   OnPointsChanged();
   ShowPopup(0);

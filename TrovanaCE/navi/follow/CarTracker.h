@@ -33,6 +33,7 @@ public:
   bool SimulateAlongPoints(std::span<const GeoPoint> points);
   void StopSimulation();
   bool IsSimulating() const { return simulating_; }
+  bool IsSimulatingRoute() const { return simulating_ && drivenMake_; }
 
 private:
   void ProcessFix();
