@@ -9,6 +9,7 @@
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
+#include "core/InputGuard.h"
 #include "core/TrApp.h"
 #include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
@@ -294,6 +295,21 @@ TEST(AddressSearch, ASlowFingerChoosesNothingOnTheListThatHasJustTakenTheKeyboar
   EXPECT_EQ(ScreenName(), u"SearchAddr_townsDlg");
   tapAtOnce(list);
   EXPECT_EQ(ScreenName(), u"SearchAddrPage") << "That row was in sight before.";
+}
+
+// The list is there already, so nothing comes up that could surprise the hand on the mouse.
+TEST(AddressSearch, AClickCountsSoonAfterKeysThatWereTypedOnTheList) {
+  Story story;
+  story.Command(u"address");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_town");
+  const MapRect key = FindCell(u"k_a")->GetFullRect();
+  Type(story, u"l");
+  story.Wait(1500);
+  ASSERT_FALSE(FindCell(u"k_a"));
+  Type(story, u"i");
+  story.Wait(800);
+  EXPECT_FALSE(GetInputGuard().IsStrayPress({key.left + 5, key.top + 5}, platform::TickCount()));
 }
 
 TEST(AddressSearch, EveryNameOfTheDemoCanBeTyped) {

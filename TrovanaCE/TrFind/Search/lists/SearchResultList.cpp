@@ -177,6 +177,8 @@ void SearchResultList::ShowKeyboard() {
 
 bool SearchResultList::OnTick() {
   if (!revealTick_ || !GetKeyboard() || static_cast<int32_t>(platform::TickCount() - *revealTick_) < 0) return false;
+  revealTick_.reset();
+  if (GetKeyboard()->IsKeyboardHidden()) return false;  // Real keys were typed on the list itself.
   // The first rows stay where they are, and whoever taps one has seen it. A list that has scrolled may move.
   const bool hasScrolled = GetList() && GetList()->GetFirstVisibleIndex() > 0;
   const CellPtr& keys = GetKeyboard()->GetKeyboardTree();
