@@ -16,6 +16,7 @@ constexpr char kShown[] = "0b10000";
 constexpr uint32_t kOnFoot = 8000;  // The camera that follows the car never comes so close.
 constexpr uint32_t kNear = 12000;
 constexpr uint32_t kTown = 30000;
+constexpr uint32_t kCity = 60000;  // Beyond it an icon would cover the name of its town.
 constexpr uint32_t kRegion = 120000;
 
 constexpr ObjectClass kFood[] = {{"RESTAU", "Restaurant", 18101, kOnFoot},
@@ -37,7 +38,7 @@ constexpr ObjectClass kShops[] = {{"MARKET", "Supermarket", 18501, kOnFoot},
                                   {"BANK__", "Bank", 18503, kOnFoot},
                                   {"POST__", "Post office", 18504, kOnFoot}};
 constexpr ObjectClass kHelp[] = {
-    {"HOSPIT", "Hospital", 18601, kRegion}, {"PHARMA", "Pharmacy", 18602, kOnFoot}, {"POLICE", "Police", 18603, kTown}};
+    {"HOSPIT", "Hospital", 18601, kCity}, {"PHARMA", "Pharmacy", 18602, kOnFoot}, {"POLICE", "Police", 18603, kTown}};
 constexpr ObjectClass kSights[] = {{"MUSEUM", "Museum", 18701, kTown},         {"CASTLE", "Castle", 18702, kRegion},
                                    {"CHURCH", "Church", 18703, kOnFoot},       {"VIEWPT", "Viewpoint", 18704, kTown},
                                    {"THEATR", "Theatre", 18705, kOnFoot},      {"SCHOOL", "School", 18706, kOnFoot},
