@@ -34,7 +34,7 @@ bool AppPlaces::ShowClickActions(TrDialog* owner) {
   PlaceRef place;
   place.point = place.tapped = GetSelectedPoint();
   if (!place.point.IsSet()) return false;
-  place.name = FormatPointName(place.point);
+  place.name = FormatPointText(place.point);
   const bool hasActed = PointActions::ClickActionsMenu(owner, place);
   RedrawMap(false);
   return hasActed;

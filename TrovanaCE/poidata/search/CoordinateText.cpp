@@ -64,9 +64,5 @@ std::u16string FormatPointText(GeoPoint point) {
   return FormatLatitude(point.lat) + u"° : " + FormatLongitude(point.lon) + u"°";
 }
 
-std::u16string FormatPointName(GeoPoint point) {
-  return FormatLatitude(point.lat) + u"' : " + FormatLongitude(point.lon) + u"'";
-}
-
 std::optional<double> ParseLatitudeText(std::u16string_view text) { return Parse(text, kLatitude); }
 std::optional<double> ParseLongitudeText(std::u16string_view text) { return Parse(text, kLongitude); }

@@ -10,9 +10,7 @@
 // "N55.75833", "W12.50000".
 std::u16string FormatLatitude(double degrees);
 std::u16string FormatLongitude(double degrees);
-// Returns the name for a place that has no other: "N55.75833' : E37.62500'".
-std::u16string FormatPointName(GeoPoint point);
-// Returns a point for display: "N55.75833° : E37.62500°".
+// Returns a point for display, and as the name of a place that has no other: "N55.75833° : E37.62500°".
 std::u16string FormatPointText(GeoPoint point);
 
 // Degrees, or degrees and minutes, or degrees, minutes and seconds, parted by anything but digits and points. The first

@@ -129,7 +129,7 @@ void TapInfo::SelectFirstText() const {
 }
 
 PlaceRef TapInfo::PlaceAt(GeoPoint point, std::u16string name, std::u16string description) const {
-  if (name.empty()) name = FormatPointName(point);
+  if (name.empty()) name = FormatPointText(point);
   return {point, point_, -1, std::move(name), std::move(description), {}};
 }
 
@@ -167,7 +167,7 @@ SettingsList TapInfo::ListItems() const {
   }
   if (address_) {
     const std::u16string caption = JoinWithComma(address_->street, address_->house);
-    items.AddAction(Words(caption.empty() ? FormatPointName(point_) : caption), u"search_address", true, kRowLayout,
+    items.AddAction(Words(caption.empty() ? FormatPointText(point_) : caption), u"search_address", true, kRowLayout,
                     u"@address");
   }
   for (const PoiHit& hit : places_) {

@@ -38,6 +38,6 @@ TEST(CoordinateText, IsReadAsUsersMeanIt) {
 }
 
 TEST(CoordinateText, ComesBackAsItIsShown) {
-  EXPECT_EQ(FormatPointName({0, -28.647889}), u"N0.00000' : W28.64789'");
+  EXPECT_EQ(FormatPointText({0, -28.647889}), u"N0.00000° : W28.64789°");
   EXPECT_NEAR(*ParseLatitudeText(FormatLatitude(-8.12345)), -8.12345, 1e-9);
 }

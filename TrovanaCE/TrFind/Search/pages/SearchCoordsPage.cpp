@@ -43,7 +43,7 @@ void SearchCoordsPage::PublishTexts() {
 std::optional<SearchActionRecord> SearchCoordsPage::GetRecord() const {
   SearchActionRecord record;
   record.place.point = point_;
-  record.place.name = FormatPointName(point_);
+  record.place.name = FormatPointText(point_);
   record.place.description = Localize(u"@coords");
   return record;
 }
