@@ -209,6 +209,11 @@ TEST(PlaceSearch, AlongTheRouteThroughTwoCharts) {
   EXPECT_LT(FinishDistanceM(via), 3000);
   EXPECT_GT(DistanceM(last), GeoDistanceM(kCapital, via) - 1000);
   EXPECT_LT(DistanceM(last), 2 * GeoDistanceM(kCapital, via));
+
+  story.Do([] { GetApp().DeleteRoute(); });
+  story.Command(u"POI");
+  TapOn(story, u"search_poi");
+  EXPECT_FALSE(ListRows().empty()) << "The route is over, so the surroundings are meant.";
 }
 
 // A long route runs on the roads of the country's chart, which has no places.

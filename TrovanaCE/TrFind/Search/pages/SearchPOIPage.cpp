@@ -166,6 +166,8 @@ void SearchPOIPage::ChooseChart() {
 
 // A user who chooses again wants the earlier area, not the surroundings of the rejected place.
 void SearchPOIPage::ReturnToArea() {
+  // The place was found along a route that is over.
+  if (HasPlace() && state_.bSearchByRoute != 0 && !GetApp().HasRoutePoints()) return TakeWhere(SearchWhere::kNearCar);
   if (!HasPlace()) return FixArea();
   ClearChosenPoi(state_);
   if (area_) state_ = *area_;
