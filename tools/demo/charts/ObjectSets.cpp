@@ -199,13 +199,16 @@ void AddObjectSets(ChartWriter& chart, const Country& country, const Region& reg
 void AddCountrySets(ChartWriter& chart, const Country& country, const Region& overview) {
   chart.AddMember(ChartText::kStreets, "streets", MakeStreets(country, overview));
   ObjectSetWriter set(ObjectSetKind::kTowns);
-  for (const Region& region : country.regions) set.AddCategory(region.title, region.title);
+  for (const Region& region : country.regions) {
+    const uint16_t category = set.AddCategory(region.title, region.title);
+    for (const Town& town : region.towns.Towns()) {
+      if (region.box.Contains(town.centre)) AddTown(set, country, town, category);
+    }
+  }
   const uint16_t elsewhere = set.AddCategory(country.name, country.name);
   for (const Town& town : country.land.towns) {
-    const auto region =
-        std::ranges::find_if(country.regions, [&](const Region& r) { return r.box.Contains(town.centre); });
-    AddTown(set, country, town,
-            region == country.regions.end() ? elsewhere : static_cast<uint16_t>(region - country.regions.begin()));
+    const auto hasTown = [&](const Region& region) { return region.box.Contains(town.centre); };
+    if (std::ranges::none_of(country.regions, hasTown)) AddTown(set, country, town, elsewhere);
   }
   chart.AddMember(ChartText::kCountryTowns, "alltowns", set.Finish());
 }
