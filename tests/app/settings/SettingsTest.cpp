@@ -70,7 +70,7 @@ TEST_F(Settings, EveryOneChangesAndComesBack) {
   Program().app.BuildSettingsTree(all, false);
   EXPECT_GE(all.Count(), 110u);
   EXPECT_EQ(all.At(0).key, u"programver");
-  EXPECT_EQ(all.At(109).key, u"memory_indicator");
+  EXPECT_EQ(all.At(109).key, u"memory_indicator");  // The order stays, so new settings come behind it.
   std::set<std::u16string> keys;
   for (const SettingsNode& item : all) EXPECT_TRUE(keys.insert(item.key).second) << Narrow(item.key);
 
