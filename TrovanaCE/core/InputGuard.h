@@ -27,7 +27,7 @@ public:
   void OnSurprise(const MapRect& where = {});
   // True for an event that nobody may see. Ask it about each event just before that is handled.
   bool IsStray(const SystemMessage& event);
-  // What it would say of a press.
+  // What IsStray would answer for a press. Nothing is remembered.
   bool IsStrayPress(ScreenPoint point, uint32_t tick) const;
 
 private:

@@ -1,5 +1,6 @@
 // Two logs for whoever studies the car's movement, in the folder GpsLog: every stored fix as a GpsFixRecord (.blog), and
-// every computed read-out as a line (.log). They are written only when trace.xml says <location AllowLog="1"/>.
+// every computed read-out as a line (.log). They are written only when trace.xml in the program's folder, which must be
+// UTF-16, says <trace><location AllowLog="1"/></trace> at the start.
 //
 // GpsState calls all of it under its lock.
 #pragma once

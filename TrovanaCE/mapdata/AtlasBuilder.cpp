@@ -33,7 +33,7 @@ uint32_t VersionOf(const ChartRecord& chart) {
   return uint32_t{static_cast<uint16_t>(chart.version)} << 16 | static_cast<uint16_t>(chart.subversion);
 }
 
-// Whether they are editions of one map. A chart without an id is no other's.
+// Whether they are editions of one map. A chart without an id is an edition only of itself.
 bool IsSameMap(const ChartRecord& a, const ChartRecord& b) {
   return a.mapId == b.mapId && (a.mapId != 0 || platform::FoldCase(a.path) == platform::FoldCase(b.path));
 }

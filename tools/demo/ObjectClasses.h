@@ -1,5 +1,9 @@
 // Lists the classes of the demo country's places, signs and cameras, on which its map styles, charts, icons and texts
 // agree. A class is identified by its code in charts and by its six-letter acronym everywhere else.
+//
+// A new class is a row in ObjectClasses.cpp, and a drawing ACRONYM.svg in icons/objects. It also wants a text, keywords
+// and a list item in skin/texts/places.xml, a prompt in voice/Prompts.h, and places on the map: country/Places.cpp says
+// how many there are, and country/Names.cpp what they are called.
 #pragma once
 
 #include <cstdint>

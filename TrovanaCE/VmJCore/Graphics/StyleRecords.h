@@ -1,6 +1,6 @@
 // What things on the map look like: the records that the map's styles are made of and that MapOutputDevice draws with.
 //
-// style/Presentation.h fills them from the style files, painters make others for themselves, and copies are cheap.
+// style/TrPresentation.h fills them from the style files, painters make others for themselves, and copies are cheap.
 // They are plain values. Texts are views: of the presentation's own texts, which live as long as the program, or of
 // whatever the painter keeps alive while it draws.
 //

@@ -1,4 +1,4 @@
-// Writes a chart file (mapdata/ChartFormat.h).
+// Writes a chart file (mapdata/chart/ChartFormat.h).
 //
 // Members are written as they are added, so that only one has to be in memory. The sheets that are drawn belong to
 // groups, and those of one group must be added together.
