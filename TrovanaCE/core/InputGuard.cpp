@@ -42,6 +42,11 @@ bool InputGuard::IsStrayPress(ScreenPoint point, uint32_t tick) const {
   return IsRepeated(lift_, press, kBounceMs) || (pressScreen_ != screens_ && IsRepeated(press_, press, kDoubleTapMs));
 }
 
+// A surprise in a part of the screen has taken the keys from nobody.
+bool InputGuard::IsStrayKey(uint32_t tick) const {
+  return surpriseTick_ && surpriseBox_.IsEmpty() && !IsSeen(*surpriseTick_, tick);
+}
+
 void InputGuard::OnOpened() {
   OnNewScreen();
   isKeySpent_ = true;
@@ -77,8 +82,8 @@ bool InputGuard::IsStray(const SystemMessage& event) {
     case kKeyDown:
       if (event.P(1) == 0) return false;
       keyScreen_ = screens_;
-      isKeySpent_ = false;
-      return false;
+      isKeySpent_ = IsStrayKey(event.tick);
+      return isKeySpent_;
     case kKeyRepeat:
       return isKeySpent_;
     case kKeyUp:

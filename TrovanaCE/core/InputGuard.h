@@ -1,7 +1,7 @@
 // Keeps input from a screen that was meant for the one before it, and presses that no finger meant at all:
 //
 //   - the second half of a double tap whose first half has opened or closed a screen,
-//   - a press on what has come up by itself, such as a message, while the finger was on its way to something else,
+//   - a press or a key for what has come up by itself, such as a message, when the user meant something else,
 //   - the letter and the repeats of a key that has opened one, until the key is let go,
 //   - the bounces of a resistive screen.
 //
@@ -27,8 +27,9 @@ public:
   void OnSurprise(const MapRect& where = {});
   // True for an event that nobody may see. Ask it about each event just before that is handled.
   bool IsStray(const SystemMessage& event);
-  // What IsStray would answer for a press. Nothing is remembered.
+  // What IsStray would answer for a press, and for a key that goes down. Nothing is remembered.
   bool IsStrayPress(ScreenPoint point, uint32_t tick) const;
+  bool IsStrayKey(uint32_t tick) const;
 
 private:
   struct Touch {
@@ -45,7 +46,7 @@ private:
   MapRect surpriseBox_;                   // empty for the whole screen
   bool isStrayTap_ = false;               // the present press doesn't count
   std::optional<uint32_t> keyScreen_;     // where the key that is held went down
-  bool isKeySpent_ = false;               // It has opened a screen, and does nothing more.
+  bool isKeySpent_ = false;               // It has opened a screen or was stray, and does nothing more.
 };
 
 InputGuard& GetInputGuard();

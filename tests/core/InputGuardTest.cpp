@@ -89,3 +89,20 @@ TEST_F(InputGuardTest, TheKeyThatOpensAScreenTypesNothingThere) {
   EXPECT_TRUE(key(kKeyDown));
   EXPECT_TRUE(key(kKeyRepeat));
 }
+
+TEST_F(InputGuardTest, AKeyThatWasOnItsWayDoesNotAnswerWhatComesUpByItself) {
+  platform::TestClock clock(now, 0);
+  const auto key = [this](SystemMessageId id) { return Reaches(id, {'K', 0}); };
+  Reaches(kJavaTimer, {});
+  guard.OnOpened();
+  now += 300;
+  EXPECT_FALSE(key(kKeyDown));
+  now += 300;
+  EXPECT_FALSE(key(kKeyRepeat));
+  EXPECT_TRUE(key(kKeyUp));
+  EXPECT_TRUE(key(kKeyDown));
+
+  clock.Advance(600);
+  guard.OnSurprise({0, 0, 200, 200});
+  EXPECT_TRUE(key(kKeyDown)) << "only a part of the screen has changed";
+}

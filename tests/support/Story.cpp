@@ -179,6 +179,7 @@ void Story::Fling(ScreenPoint from, ScreenPoint to) {
 }
 
 void Story::Press(int key) {
+  while (running_ && GetInputGuard().IsStrayKey(platform::TickCount())) Wait(kLoopPauseMs);
   Post(kKeyDown, key);
   Post(kKeyUp, key);
 }

@@ -53,15 +53,16 @@ protected:
 
 TEST_F(Dialogs, NestedOnesEndWithTheirOwnResultsAndGiveTheInputBack) {
   Probe outer, inner;
+  const auto press = [this](int key) {
+    clock.Advance(1000);  // The user has seen which dialog is there.
+    AddSystemMessage(SystemMessageId::kKeyDown, key);
+  };
   steps = {[&] { EXPECT_EQ(inner.DoModal(), kDialogOk); },
-           [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'A'); },
+           [&] { press('A'); },
            [&] { EXPECT_EQ(TrDialog::GetOpenCount(), 2); },
            [&] { inner.EndOk(); },
-           [&] { AddSystemMessage(SystemMessageId::kKeyDown, 'B'); },
-           [&] {
-             clock.Advance(1000);  // The user has seen that the dialog is there.
-             AddSystemMessage(SystemMessageId::kMouseDown, 5, 5);
-           }};
+           [&] { press('B'); },
+           [&] { AddSystemMessage(SystemMessageId::kMouseDown, 5, 5); }};
   EXPECT_EQ(outer.DoModal(), kDialogCancel);
   EXPECT_EQ(inner.keys, std::vector<int>{'A'});
   EXPECT_EQ(outer.keys, std::vector<int>{'B'});
