@@ -18,11 +18,14 @@ namespace {
 
 std::vector<TrSkinDialog*> openScreens;
 
-// A finger that holds a button when a screen opens is lifted from that one. The button would repeat for ever.
+// A finger that holds a button when a screen opens is lifted from that one. The button would stay pressed.
 void LetGoOfButtons() {
+  const auto letGo = [](const TrSkinDialog* below) {
+    if (const auto keyboard = below->GetKeyboard()) keyboard->CancelPress();
+  };
+  std::ranges::for_each(TrPanel::GetAllPanels(), letGo);
+  if (!openScreens.empty()) letGo(openScreens.back());
   GetApp().CancelZoomKeys();
-  const auto below = openScreens.empty() ? nullptr : openScreens.back()->GetKeyboard();
-  if (below) below->CancelPress();
 }
 
 }  // namespace
