@@ -12,6 +12,8 @@
 #include "controls/settings/SettingsItemControl.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
+#include "navi/NaviRoute.h"
+#include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "support/StoryScreens.h"
@@ -96,6 +98,14 @@ TEST(Menus, WorkWithKeysAlone) {
   story.Press(kKeyEnter);
   story.Press(kKeyEscape);
   EXPECT_EQ(GetApp().IsAutoStartGps(), !before);
+}
+
+TEST(Menus, KeysReachTheButtonsBelowAList) {
+  Story story;
+  story.Tap({650, 60});
+  for (int step = 0; step < 20 && !FindCell(u"SetFinish")->IsPressed(); ++step) story.Press(kKeyRight);
+  story.Press(kKeyEnter);
+  EXPECT_TRUE(GetCoreContext().view->Route().Points().GetFinish().IsSet());
 }
 
 TEST(Menus, AnItemShowsItsSettingAndOpensItsChoices) {

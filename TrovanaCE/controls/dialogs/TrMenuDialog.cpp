@@ -167,6 +167,13 @@ void TrMenuDialog::OnKeyDown(int key) {
   TrSkinDialog::OnKeyDown(key);
 }
 
+// Up and down are the list's, so left and right reach the buttons below it, too.
+bool TrMenuDialog::OnArrowKey(int key) {
+  if (!list_) return TrSkinDialog::OnArrowKey(key);
+  GetKeyboard()->StepFocus(key == kKeyRight);
+  return true;
+}
+
 // Enter does to the selected row what a tap does: it toggles, opens, or sends "edit".
 void TrMenuDialog::OnEnter() {
   const CellPtr row = list_ && listHasFocus_ ? list_->GetSelected() : nullptr;

@@ -50,6 +50,7 @@ protected:
   bool OnInit() override;
   void OnLayoutBound() override { BindList(); }
   void OnKeyDown(int key) override;
+  bool OnArrowKey(int key) override;
   void OnEnter() override;
   void OnItemAction(ListItem& item) override;
   void DefaultAction() override;

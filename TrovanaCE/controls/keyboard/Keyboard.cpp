@@ -1,6 +1,7 @@
 // The layout, the pointer and the focus. The on-screen keyboard and the edit line are in KeyboardTyping.cpp.
 #include "controls/keyboard/Keyboard.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -287,6 +288,21 @@ bool Keyboard::MoveFocus(int32_t key, bool allowWrap) {
     SetHighlighted(*best, true);
   }
   return leavesEdge;
+}
+
+void Keyboard::StepFocus(bool forward) {
+  std::vector<CellPtr> buttons;
+  FindFocusable(root_.get(), [&](LayoutCell& cell) {
+    if (cell.IsLaidOut()) buttons.push_back(cell.shared_from_this());
+    return false;
+  });
+  const auto current = std::ranges::find(buttons, FindFocusedCell());
+  if (current == buttons.end()) return FocusFirst();
+  const size_t step = forward ? 1 : buttons.size() - 1;
+  const CellPtr& next = buttons[(static_cast<size_t>(current - buttons.begin()) + step) % buttons.size()];
+  SetHighlighted(**current, false);
+  SetFocus(next);
+  SetHighlighted(*next, true);
 }
 
 void Keyboard::ClickFocused(CellEvent phase) {

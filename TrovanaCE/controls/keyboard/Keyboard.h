@@ -86,6 +86,8 @@ public:
   // True when the move leaves the layout's edge. Without allowWrap no cell is highlighted then, so that the caller can
   // give the keys to another control. The rows of a list never take this focus: the list has its own selection.
   bool MoveFocus(int32_t key, bool allowWrap);
+  // Moves on to the next button of the whole layout, or back to the one before, and wraps around.
+  void StepFocus(bool forward);
   // A press and then a click activate the focused cell from the keys.
   void ClickFocused(CellEvent phase);
 
