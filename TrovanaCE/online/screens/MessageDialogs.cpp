@@ -1,5 +1,7 @@
 #include "online/screens/MessageDialogs.h"
 
+#include <algorithm>
+
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/TrInputDialog.h"
@@ -15,6 +17,12 @@ namespace {
 constexpr std::u16string_view kSend = u"send_message";
 constexpr std::u16string_view kReceived = u"trinhis", kSent = u"trouthis", kShow = u"show";
 constexpr std::u16string_view kRow = u"Action_message";
+
+// A row has room for one line.
+std::u16string InOneLine(std::u16string text) {
+  std::ranges::replace(text, u'\n', u' ');
+  return Words(text);
+}
 
 class MessageView final : public TrSkinDialog {
 public:
@@ -69,7 +77,7 @@ private:
       const HistoryRecord& record = *records[i];
       if (!SameWord(record.user, user->nickname)) continue;
       const std::u16string_view icon = record.isOutgoing ? kSent : kReceived;
-      items.AddAction(Words(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
+      items.AddAction(InOneLine(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
           static_cast<int32_t>(i);
     }
     return true;
@@ -130,8 +138,8 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
     const HistoryRecord& record = *records[i];
     if (record.isOutgoing != sent || (peer && !SameWord(record.user, *peer))) continue;
     const std::u16string time = FormatDateTime(record.time, false);
-    const std::u16string info = peer ? time : Words(FormatWide(u"%s(%s)", record.text, time));
-    screen.items.AddAction(Words(peer ? record.text : record.user), kShow, false, kRow, info).index =
+    const std::u16string info = peer ? time : InOneLine(FormatWide(u"%s(%s)", record.text, time));
+    screen.items.AddAction(InOneLine(peer ? record.text : record.user), kShow, false, kRow, info).index =
         static_cast<int32_t>(i);
   }
   for (;;) {
