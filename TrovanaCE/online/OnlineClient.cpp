@@ -330,11 +330,11 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   if (result != ExchangeResult::kFailed) backup.OnAnswered(sent, result == ExchangeResult::kAccepted);
 }
 
-// A call for help goes out again until it arrives. The user is told the first time that it fails, and then when it is over.
+// A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
   const bool wasLate = std::exchange(isHelpLate_, result == ExchangeResult::kFailed);
   if (isHelpLate_ && !wasLate) prompts_.Add({u"@say_sos_delayed"});
-  if (wasLate && result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
+  if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
 }
 
 void TrOnlineClient::OnItemList(const OnlineMessage& message) {

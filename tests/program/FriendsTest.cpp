@@ -255,7 +255,7 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   OpenMenu(story, u"sos_cartug");
   Enter(u"@taxi_comment", u"flat");
   TapOn(story, u"StdButtonNext");
-  story.Wait(8000);
+  Answer(u"has got through");
   OpenMenu(story, u"sos_cartug");
   Fix(story, {46.9, -14.9});
   story.Wait(1000);
