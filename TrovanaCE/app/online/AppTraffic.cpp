@@ -153,7 +153,7 @@ bool AppTraffic::RequestMapData(MapRequest request, bool showBusy, std::span<con
   Updates()->RequestCatalog(request == MapRequest::kProgram ? kPackagesQuery : kMapsQuery, std::move(mapIds));
   if (!showBusy) return true;
   const auto isOver = [this] { return !Updates()->IsRequesting(); };
-  if (ShowBusy(isOver, u"@interrupt", {}) == MessageAnswer::kYes) Updates()->CancelRequest();
+  if (ShowBusy(isOver, u"@interrupt", u"@background") == MessageAnswer::kYes) Updates()->CancelRequest();
   return true;
 }
 
