@@ -59,8 +59,11 @@ void InputGuard::OnClosed() {
 }
 
 void InputGuard::OnSurprise(const MapRect& where) {
-  surpriseTick_ = platform::TickCount();
-  surpriseBox_ = where;
+  const uint32_t now = platform::TickCount();
+  // The one just before may have been everywhere: a message has closed, and its finger is still on the way.
+  const bool isEverywhere = surpriseTick_ && surpriseBox_.IsEmpty() && !IsSeen(*surpriseTick_, now);
+  surpriseTick_ = now;
+  surpriseBox_ = isEverywhere ? MapRect{} : where;
 }
 
 bool InputGuard::IsStray(const SystemMessage& event) {

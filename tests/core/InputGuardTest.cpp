@@ -64,6 +64,19 @@ TEST_F(InputGuardTest, APressThatWasOnItsWayDoesNotHitWhatComesUpByItself) {
   clock.Advance(1000);
   guard.OnClosed();
   EXPECT_FALSE(Tap(300));
+
+  const MapRect part = {0, 0, 200, 120};
+  clock.Advance(1000);
+  now = platform::TickCount();
+  guard.OnSurprise(part);
+  EXPECT_FALSE(Tap(100));
+  EXPECT_TRUE(Tap(100, kFarther));
+  clock.Advance(1000);
+  now = platform::TickCount();
+  Reaches(kJavaTimer, {});
+  guard.OnClosed();
+  guard.OnSurprise(part);
+  EXPECT_FALSE(Tap(100, kFarther)) << "it was on its way to what has closed";
 }
 
 TEST_F(InputGuardTest, OnOneScreenOnlyABounceIsStray) {
