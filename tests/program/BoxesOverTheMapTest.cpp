@@ -93,6 +93,20 @@ TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
   EXPECT_EQ(GetApp().GetScaleDenominator(), scale);
 }
 
+TEST(BoxesOverTheMap, AnswerToEnterAlsoWhenAnotherHasTakenTheFinger) {
+  Story story;
+  story.Do(kBoxes[1].show);
+  const MapRect button = FindCell(u"MB_OK")->GetMarginRect();
+  const ScreenPoint finger = {(button.left + button.right) / 2, (button.top + button.bottom) / 2};
+  story.PutFinger(finger);
+  story.Do(kBoxes[0].show);
+  story.LiftFinger(finger);
+  story.Press(kKeyEnter);
+  EXPECT_TRUE(TopScreen());
+  story.Press(kKeyEnter);
+  EXPECT_FALSE(TopScreen());
+}
+
 // It would be read on the road. Whatever is cut shows in the history.
 TEST(BoxesOverTheMap, CutALongMessageBeforeItIsTooSmallToRead) {
   Story story;

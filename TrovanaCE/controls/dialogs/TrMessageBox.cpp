@@ -135,6 +135,12 @@ void TrMessageBox::OnMouseUp(ScreenPoint point) {
   Paint();
 }
 
+// Nor has one that was lifted from another box, which came up meanwhile.
+void TrMessageBox::OnEnter() {
+  if (!GetKeyboard()->FindFocusedCell()) ChooseButton();
+  TrSkinDialog::OnEnter();
+}
+
 void TrMessageBox::SetText(std::u16string_view text) {
   text_ = text;
   PublishTexts();

@@ -37,6 +37,7 @@ protected:
   void PublishTexts() override;
   void OnLayoutBound() override { ChooseButton(); }
   void OnMouseUp(ScreenPoint point) override;
+  void OnEnter() override;
   const jGraphics* GetBackground() const override;
   bool LetsMapSleep() const override { return !isOverMap_; }
 
