@@ -91,6 +91,7 @@ TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
   story.Press(kKeyEnter);
   story.Wait(2000);
   EXPECT_EQ(GetApp().GetScaleDenominator(), scale);
+  EXPECT_FALSE(FindCell(u"zoomin")->IsPressed());
 }
 
 TEST(BoxesOverTheMap, AnswerToEnterAlsoWhenAnotherHasTakenTheFinger) {

@@ -108,6 +108,22 @@ TEST(Menus, KeysReachTheButtonsBelowAList) {
   EXPECT_TRUE(GetCoreContext().view->Route().Points().GetFinish().IsSet());
 }
 
+TEST(Menus, ARowThatWasHeldWhenAMessageCameIsNotChosen) {
+  Story story;
+  OpenMenu(story, u"settings_map");
+  const auto selected = [] { return dynamic_cast<TrMenuDialog&>(*TopScreen()).GetSelectedIndex(); };
+  const int before = selected();
+  const MapRect row =
+      FindCell(LocalizeSettingText(FindOptionsMenu(u"settings_map")->entries.at(2).name))->GetMarginRect();
+  const ScreenPoint finger = {(row.left + row.right) / 2, (row.top + row.bottom) / 2};
+  story.PutFinger(finger);
+  story.Do([] { GetApp().ShowMessage(u"@say_no_route"); });
+  story.LiftFinger(finger);
+  story.Press(kKeyEnter);
+  story.Wait(1000);
+  EXPECT_EQ(selected(), before);
+}
+
 TEST(Menus, AnItemShowsItsSettingAndOpensItsChoices) {
   Story story;
   OpenMenu(story, u"menu_maps");

@@ -219,6 +219,8 @@ void Keyboard::CancelPress() {
   const std::optional<ScreenPoint> press = std::exchange(pressPoint_, std::nullopt);
   if (!press) return;
   if (const CellPtr dragged = std::exchange(dragCell_, nullptr)) dragged->Drop(*press);
+  // A list would go on choosing the row that was held.
+  for (LayoutCell* cell = focus_ ? focus_->GetParent() : nullptr; cell; cell = cell->GetParent()) cell->Drop(*press);
   dragging_ = false;
   repeat_.reset();
   DismissKeyPopup();
