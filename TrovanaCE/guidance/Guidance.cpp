@@ -119,12 +119,12 @@ void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node
   state.currentRoad = fix.router->Source().GetObjectName(street).substr(0, kMaxRoadName);
 }
 
-// On the last element it is the straight line to the finish, which grows again once the car has passed it.
+// On the last element it is the way to the finish, which grows again once the car has passed it. Beyond the border of a
+// chart the car is on its way still.
 double MetresToNodeEnd(const jRouteRecord& route, const ManeuverNode& node, const GuidanceFix& fix) {
   if (node.next) return RemainingOnEdge(fix.projection, fix.way < 0) * route.MetresPerUnit();
-  if (route.points.empty()) return GeoDistanceMeters(fix.position, route.finish.matched);
-  const PlanePoint finish = route.points.back();
-  return std::hypot(finish.x - fix.projection.point.x, finish.y - fix.projection.point.y) * route.MetresPerUnit();
+  const double ahead = (route.finish.along - fix.projection.along) * (fix.way < 0 ? -1 : 1);
+  return (route.finishKind == RouteEndKind::kBorder ? std::max(ahead, 0.0) : std::abs(ahead)) * route.MetresPerUnit();
 }
 
 void MeasureRest(RouteGuidance& guidance, const GuidanceFix& fix) {

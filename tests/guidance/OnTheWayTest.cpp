@@ -108,6 +108,25 @@ TEST_F(OnTheWay, OneWildFixIsNoArrival) {
   }
 }
 
+// The road is one element, and passes beside the finish on its way to the bend.
+TEST_F(OnTheWay, AFinishBehindABendIsAsFarAwayAsTheRoadIsLong) {
+  LandChart hill({-1000, -1000}, {4000, 1000});
+  hill.Road({{0, 0}, {1000, 0}, {1000, 25}, {0, 25}});
+  Open({hill});
+  ASSERT_TRUE(land->Route({{100, 0}, {500, 25}}));
+  for (double x = 100; x < 1000; x += 10) {
+    Fix({x, 0}, 36, 90);
+    ASSERT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), 1525 - x, 2);
+  }
+  for (double x = 1000; x > 540; x -= 10) {
+    Fix({x, 25}, 36, 270);
+    ASSERT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), x - 500, 2);
+  }
+  EXPECT_EQ(arrivals.count, 0);
+  for (double x = 540; x > 490; x -= 10) Fix({x, 25}, 36, 270);
+  EXPECT_EQ(arrivals.count, 1);
+}
+
 // With a receiver that is 8 m off.
 TEST_F(OnTheWay, AWalkerArrives) {
   LandChart town({-1000, -1000}, {4000, 1000});

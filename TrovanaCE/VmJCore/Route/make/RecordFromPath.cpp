@@ -21,6 +21,7 @@ ChainLine BuildLine(MapRouter& router, jRouteRecord& record) {
   } else {
     record.finish.place = record.start.place;
     record.finish.matched = record.start.matched;
+    record.finish.along = record.start.along;
   }
   return build();
 }
