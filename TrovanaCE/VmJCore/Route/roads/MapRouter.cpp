@@ -180,7 +180,9 @@ void MapRouter::CloseUnwanted(jNdxCache& cache) const {
 
 bool MapRouter::IsUsable(int32_t way) {
   const uint32_t element = static_cast<uint32_t>(std::abs(way));
-  if (!Load() || element >= roads_.graph.ElementCount() || !roads_.cache.HasRoad(way)) return false;
+  if (!Load() || element >= roads_.graph.ElementCount()) return false;
+  if (settings_.routeType == kWalkingRoute) return roads_.cache.HasRoad(way) || roads_.cache.HasRoad(-way);
+  if (!roads_.cache.HasRoad(way)) return false;
   if (roads_.cache.IsClosed(way)) return true;
   // A table also has closed turns, which don't close the road.
   const auto* traffic = dynamic_cast<const jJamDense*>(traffic_.get());

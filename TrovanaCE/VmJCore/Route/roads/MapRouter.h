@@ -63,7 +63,7 @@ public:
   OpenedRoads OpenRoads() { return {roads_.cache, roads_.graph}; }
 
   // A way that the chart doesn't have is not usable. A way that the settings close is usable, since a drive may begin
-  // there.
+  // there. On foot a one-way road is usable in both directions.
   bool IsUsable(int32_t way);
   // Returns the state's speed in the current traffic, or its usual speed when traffic says nothing about it.
   uint32_t SpeedKmh(uint32_t state);
