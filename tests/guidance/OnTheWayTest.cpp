@@ -92,6 +92,26 @@ TEST_F(OnTheWay, ADetailedChartWithoutRoadsIsNoReasonForAnotherRoute) {
   EXPECT_LE(land->manager->GetMakeCounter() - before, 1);
 }
 
+// The next exit of the motorway lies beyond the town's chart. The coarse chart's motorway runs 20 m beside the true one,
+// where each of the town's bridges is nearer.
+TEST_F(OnTheWay, ACarOnTheMotorwayIsNotPutOnABridgeAboveIt) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  town.Road({{0, 0}, {2900, 0}}, {.speedBackKmh = 0});
+  for (double x = 0; x < 3000; x += 20) {
+    town.Road({{x, 300}, {x + 20, 300}});
+    town.Road({{x, 300}, {x, -300}});
+  }
+  town.Road({{3000, 300}, {3100, 300}});
+  country.Road({{0, -20}, {5000, -20}}, {.speedBackKmh = 0});
+  country.Road({{5000, -20}, {5000, 300}, {0, 300}});
+  Open({town, country});
+  ASSERT_TRUE(land->Route({{100, 0}, {50, 300}}));
+  for (double x = 100; x < 2500; x += 14) {
+    Fix({x, 0}, 50, 90);
+    ASSERT_GT(land->manager->GetRouteView().GetDistanceToEnd(), 5000) << x;
+  }
+}
+
 TEST_F(OnTheWay, OneWildFixIsNoArrival) {
   LandChart town({-1000, -1000}, {4000, 1000});
   town.Road({{0, 0}, {3000, 0}});
