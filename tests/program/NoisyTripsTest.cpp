@@ -16,15 +16,6 @@ namespace {
 using demo::Road;
 using demo::Vec;
 
-const demo::Country& Land() {
-  static const demo::Country country = [] {
-    demo::Country made = demo::MakeCountry({});
-    demo::AddSecondRegion(made);
-    return made;
-  }();
-  return country;
-}
-
 jRouteManager& Routes() { return *GetCoreContext().view->GetRouteManager(); }
 
 struct NoisyTrips : testing::Test {
@@ -33,9 +24,9 @@ struct NoisyTrips : testing::Test {
     CloseScreens(story);
     story.Do([] { GetApp().DeleteRoute(); });
     story.Wait(30'000);
-    for (int second = 0; second < 4; ++second, story.Wait(1000)) Fix(story, Land().ToGeo(start));
+    for (int second = 0; second < 4; ++second, story.Wait(1000)) Fix(story, DemoCountry().ToGeo(start));
     Spoken(story);
-    story.Do([&] { GetApp().SetRouteFinish(Land().ToGeo(finish)); });
+    story.Do([&] { GetApp().SetRouteFinish(DemoCountry().ToGeo(finish)); });
     OpenMenu(story);  // The map behind a menu isn't drawn, which keeps the test quick.
     return RouteLine(Routes().GetRouteAccess().Records());
   }
@@ -63,7 +54,7 @@ TEST_F(NoisyTrips, TurnsAndExitsAreSpokenInTimeAndTheDistanceIsTrue) {
   int turns = 0, roundabouts = 0;
   for (int trip = 0; trip < 12; ++trip) {
     SCOPED_TRACE("trip " + std::to_string(trip));
-    const demo::Region& region = Land().regions[trip % 2];
+    const demo::Region& region = DemoCountry().regions[trip % 2];
     const auto somewhereNear = [&](Vec centre, double radiusM) {
       for (;;) {
         const Road& road = region.roads[random() % region.roads.size()];

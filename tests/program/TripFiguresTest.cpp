@@ -12,19 +12,11 @@
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
+#include "support/TripDuties.h"
 
 namespace {
 
 constexpr GeoPoint kTownWest = {46.492, -14.014}, kTownEast = {46.509, -13.985};
-
-const demo::Country& Land() {
-  static const demo::Country country = [] {
-    demo::Country made = demo::MakeCountry({});
-    demo::AddSecondRegion(made);
-    return made;
-  }();
-  return country;
-}
 
 const jRouteResult& View() { return GetCoreContext().view->GetRouteManager()->GetRouteView(); }
 
@@ -49,8 +41,8 @@ struct TripFigures : testing::Test {
       for (size_t way = 0; way < records[i].ways.size(); ++way) {
         const double endM = line->nodeEnds[i][way];
         if (along > startM + 30 && along < endM - 5) {
-          if (records[i].layer != RouterKind::kRoads || mapId > Land().regions.size()) return std::nullopt;
-          const demo::Region& region = Land().regions[mapId - 1];
+          if (records[i].layer != RouterKind::kRoads || mapId > DemoCountry().regions.size()) return std::nullopt;
+          const demo::Region& region = DemoCountry().regions[mapId - 1];
           const uint32_t street = region.roads[static_cast<size_t>(std::abs(records[i].ways[way]) - 1)].street;
           return street == demo::kNone ? u"" : region.streets[street].name;
         }
@@ -93,8 +85,8 @@ struct TripFigures : testing::Test {
 TEST_F(TripFigures, AreTrueInTownOnTheMotorwayOnTheFerryAndOverBorders) {
   const std::pair<GeoPoint, GeoPoint> trips[] = {
       {kTownWest, kTownEast},
-      {{46.503, -14.008}, {46.405362, -13.632946}},               // over the border, into a yard
-      {Land().ToGeo({-1800, 500}), Land().ToGeo({-7500, 3000})},  // on the ferry
+      {{46.503, -14.008}, {46.405362, -13.632946}},                             // over the border, into a yard
+      {DemoCountry().ToGeo({-1800, 500}), DemoCountry().ToGeo({-7500, 3000})},  // on the ferry
   };
   for (const auto& [start, finish] : trips) {
     Begin(start, finish);

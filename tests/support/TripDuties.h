@@ -9,6 +9,16 @@
 #include "country/roads/Roads.h"
 #include "support/Navigator.h"
 
+// The model of both regions.
+inline const demo::Country& DemoCountry() {
+  static const demo::Country country = [] {
+    demo::Country made = demo::MakeCountry({});
+    demo::AddSecondRegion(made);
+    return made;
+  }();
+  return country;
+}
+
 struct Duty {
   double alongM;      // of the junction, from the route's start
   std::string words;  // A phrase for this junction must hold them.
