@@ -6,6 +6,7 @@
 
 #include "TrUtils/TimeUtils.h"
 #include "charts/Charts.h"
+#include "controls/dialogs/TrSkinDialog.h"
 #include "core/TrApp.h"
 #include "mapdata/InstalledMaps.h"
 #include "mapdata/MapsDocument.h"
@@ -65,6 +66,7 @@ struct UpdatesTest : testing::Test {
   void Download(std::u16string_view row) {
     story.Command(u"downloadmaps");
     ASSERT_TRUE(story.WaitUntil([] { return ScreenName() == u"dnldialog"; }, 10'000));
+    EXPECT_EQ(TrSkinDialog::GetOpenScreens().size(), 1u) << "The busy box should have gone.";
     EXPECT_FALSE(ScreenShows(u"Known"));
     TapOn(story, row);
     TapOn(story, u"StdButtonNext");
@@ -243,6 +245,7 @@ TEST_F(UpdatesTest, WithoutAServerTheUserIsTold) {
   server.SetFault("catalog", {Fault::kRefuse});
   story.Command(u"downloadmaps");
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"could not be loaded"); }, 10'000));
+  EXPECT_EQ(TrSkinDialog::GetOpenScreens().size(), 1u) << "The busy box should have gone.";
 }
 
 TEST_F(UpdatesTest, AVoiceThatCannotBeInstalledIsToldOnce) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr std::u16string_view kYesButton = u"MB_OK";  // also the only one of a notice
 constexpr uint32_t kCountdownTimer = 7001, kCountdownPeriodMs = 400;
+constexpr uint32_t kOverTimer = 7002;
 constexpr int kSpeedPerStep = 40;
 
 std::u16string ScreenFor(MessageButtons buttons, bool customButtons) {
@@ -105,6 +106,8 @@ bool TrMessageBox::OnInit() {
   elapsedPercent_ = 0;
   GetApp().SetWaitProgress(0);
   SetTimer(kCountdownTimer, kCountdownPeriodMs);
+  // At each tick, so that the box has gone before whatever it waited for shows its outcome.
+  if (isOver_) SetTimer(kOverTimer, 0);
   return true;
 }
 
@@ -147,9 +150,9 @@ void TrMessageBox::SetText(std::u16string_view text) {
 }
 
 void TrMessageBox::OnTimer(uint32_t id) {
+  if (id == kOverTimer && isOver_()) return Answer(MessageAnswer::kOk);
   if (id != kCountdownTimer) return TrSkinDialog::OnTimer(id);
   elapsedPercent_ += stepPercent_;
-  if (isOver_ && isOver_()) return Answer(MessageAnswer::kOk);
   if (elapsedPercent_ > 100) return Answer(MessageAnswer::kCancel);
   GetApp().SetWaitProgress(elapsedPercent_);
   Paint();

@@ -133,13 +133,21 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
     });
     if (newItems_.empty()) return;
   }
-  // The offer waits for the manager, so that the box which says that the program is busy has gone by then.
-  if (!std::exchange(isOffering_, true)) processes_.AddJob(this);
+  hasFailed_ = false;
+  ShowOutcome();
 }
 
 void MapUpdateClient::OnError(ErrorClass) {
   if (!wantedIds_.empty()) return;
-  GetApp().ShowMessage(u"@say_error_map_update");
+  isAutomaticOffer_ = false;
+  newItems_.clear();
+  hasFailed_ = true;
+  ShowOutcome();
+}
+
+// The outcome waits for the manager, so that the box which says that the program is busy has gone by then.
+void MapUpdateClient::ShowOutcome() {
+  if (!std::exchange(isOffering_, true)) processes_.AddJob(this);
 }
 
 // The offer
@@ -155,7 +163,7 @@ void MapUpdateClient::Start() {
 
 bool MapUpdateClient::LetUserChoose(std::span<const CatalogItem> items) {
   if (items.empty()) {
-    GetApp().ShowMessage(u"@say_no_new_maps");
+    GetApp().ShowMessage(hasFailed_ ? u"@say_error_map_update" : u"@say_no_new_maps");
     return false;
   }
   SettingsList boxes;

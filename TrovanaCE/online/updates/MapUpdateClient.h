@@ -45,6 +45,7 @@ private:
   void OnDownloadFailed(const CatalogItem& item, ErrorClass error) override;
   void Start() override;
 
+  void ShowOutcome();
   // Both answer whether a download was started.
   bool LetUserChoose(std::span<const CatalogItem> items);
   bool AskForAll(std::span<const CatalogItem> items);
@@ -56,6 +57,7 @@ private:
   SessionHandle request_;
   std::vector<uint32_t> wantedIds_;
   std::vector<CatalogItem> newItems_;
+  bool hasFailed_ = false;   // There are no new items because the catalog couldn't be had.
   bool isOffering_ = false;  // The new items are about to be shown, or are on the screen.
   bool isAutomaticOffer_ = false;
   std::vector<Download> downloads_;
