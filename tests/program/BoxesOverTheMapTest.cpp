@@ -5,6 +5,7 @@
 #include "controls/keyboard/TrControl.h"
 #include "core/TrApp.h"
 #include "navi/TrNaviView.h"
+#include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
@@ -92,6 +93,23 @@ TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
   story.Wait(2000);
   EXPECT_EQ(GetApp().GetScaleDenominator(), scale);
   EXPECT_FALSE(FindCell(u"zoomin")->IsPressed());
+}
+
+TEST(BoxesOverTheMap, LetThePointMenuCloseThatAFingerRestedOn) {
+  Story story;
+  GetApp().SetScale(200'000);  // Closer by a tap opens what lies under the finger.
+  constexpr ScreenPoint kFinger = {400, 200};
+  story.Tap(kFinger);
+  const TrMapScreen& screen = GetCoreContext().view->MapScreen();
+  ASSERT_TRUE(screen.IsPointMenuOpen());
+  story.PutFinger(kFinger);
+  story.Do(kBoxes[0].show);
+  story.Wait(500);
+  story.LiftFinger(kFinger);
+  story.Press(kKeyEnter);
+  ASSERT_FALSE(TopScreen());
+  story.Wait(6500);
+  EXPECT_FALSE(screen.IsPointMenuOpen());
 }
 
 TEST(BoxesOverTheMap, AnswerToEnterAlsoWhenAnotherHasTakenTheFinger) {

@@ -141,6 +141,8 @@ void TrMapScreen::OnTap(ScreenPoint point, uint32_t heldMs) {
 
 void TrMapScreen::OnTimer(uint32_t now) {
   TrApp& app = GetApp();
+  // A message that came up over the map has taken the finger, and gets its release.
+  if (app.IsMapCovered()) pressedSince_.reset();
   // A finger that rests on the point's menu keeps it open.
   if ((IsOver(pointMenuSince_, now, kPointMenuMs) && !pressedSince_) || IsOver(markerSince_, now, kMarkerMs)) {
     SetTapMode(false);
