@@ -118,6 +118,23 @@ TEST(DemoDriveTest, TheRecordingKeepsToNamedRoads) {
   EXPECT_GT(named, 300);
 }
 
+// The frame in which the car arrives may stay on the screen for seconds.
+TEST(DemoDriveTest, TheStreetIsStillNamedInTheStepThatEndsTheRoute) {
+  MapFolder folder;
+  const demo::Country country = demo::MakeCountry({});
+  ASSERT_TRUE(demo::WriteRegionChart(country, country.regions[0], 1, u"\\Maps\\West.trmap"));
+  Start start;
+  Navigator car(start.maps);
+  ASSERT_TRUE(car.Route({{46.503, -14.008}, {46.497, -13.99}}));
+  const RouteLine line(car.manager.GetRouteAccess().Records());
+  for (const demo::CarState& state : line.Drive()) {
+    car.Receive(line.ToGeo(state.at), state.speedKmh, state.courseDeg);
+    for (int tick = 0; tick < 10 && car.arrivals.empty(); ++tick) car.Step(100);
+  }
+  ASSERT_EQ(car.arrivals.size(), 1u);
+  EXPECT_FALSE(car.View().GetCurrentRoad().empty());
+}
+
 TEST(DemoDriveTest, EveryWarnedSignHasAPrompt) {
   for (const ObjectTopic& topic : kObjectTopics) {
     for (const ObjectCategory& category : topic.categories) {

@@ -242,6 +242,8 @@ void RouteTracking::Arrive() {
   } else {
     kind == RouteEndKind::kRouteEnd ? maker.ClearRoute() : maker.DropPassedPoint();
     keeper_.ApplyRoute(true);
+    // A frame that is drawn now still names the street. A standing car may get no other for seconds.
+    if (!maker.Current()) GuidanceStep(*lastFix_, kKeepRoute);
   }
   if (keeper_.Hooks() && (kind == RouteEndKind::kVia || kind == RouteEndKind::kRouteEnd)) {
     keeper_.Hooks()->OnRoutePointReached(point, kind == RouteEndKind::kVia ? u"@stopover" : u"@finish");
