@@ -222,6 +222,9 @@ TEST_F(Friends, TheyAppearSoonWhenAProgramThatStartedOfflineGoesOnline) {
   GoOffline();
   story.Restart();
   ASSERT_FALSE(GetApp().IsReceiveUpdates());
+  OpenMenu(story, u"send_message");  // There is nobody to choose yet.
+  Answer(u"@say_server_connection_off");
+  ASSERT_TRUE(CloseScreens(story));
   GoOffline(false);
   EXPECT_TRUE(story.WaitUntil([] { return Contact(u"mira"); }, 20'000));
 }

@@ -73,10 +73,15 @@ bool RunSendMessageDlg(TrDialog* owner, std::u16string_view recipients, bool typ
   TrOnlineClient* client = GetOnlineClient();
   if (!client) return false;
   const bool picksFirst = recipients.empty() && !typed;
+  const Contacts& contacts = client->contacts;
+  if (picksFirst && contacts.users.Users().empty() && contacts.ownId == UserRecord::kNoId) {
+    CheckQueued(false);  // The service has yet to tell who the contacts are.
+    return HandOn(kGoBack, next);
+  }
   MonitoringDlg form(owner, typed ? u"" : recipients);
   if (typed) form.items.AddString(kLogin, recipients, false);
   if (!picksFirst) form.items.AddString(kMessage, {}, false);
-  if (recipients.empty()) form.AddContacts(client->contacts.users);
+  if (recipients.empty()) form.AddContacts(contacts.users);
 
   for (std::u16string written;;) {
     const std::u16string action = form.Run();
