@@ -263,8 +263,12 @@ TEST_F(Places, AreTakenBackFromElsewhere) {
   EXPECT_EQ(run.Names(), Names{u"Home"});
 }
 
-TEST_F(Places, OfTheDemoDeviceAreThere) {
-  ASSERT_TRUE(demo::WriteOwnPlaces(demo::MakeCountry({.roads = 400}), u"\\Maps\\Poi.bkm"));
+TEST_F(Places, OfTheDemoDeviceAreThereAndTheUsersStayWhenItIsWrittenAgain) {
+  const demo::Country country = demo::MakeCountry({.roads = 400});
+  ASSERT_TRUE(demo::WriteOwnPlaces(country, u"\\Maps\\Poi.bkm"));
   EXPECT_EQ(Program(*this).Names(), (Names{u"Best coffee", u"Grandma", u"Home", u"Work"}));
+  Program(*this).layer.Add(Place(46.6, -14, u"Gym"));
+  ASSERT_TRUE(demo::WriteOwnPlaces(country, u"\\Maps\\Poi.bkm"));
+  EXPECT_EQ(Program(*this).Names(), (Names{u"Best coffee", u"Grandma", u"Gym", u"Home", u"Work"}));
   EXPECT_EQ(folder.Log(), "");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ObjectClasses.h"
+#include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Strings.h"
 #include "geo/earth/PlaneTransform.h"
@@ -29,6 +30,7 @@ Vec MiddleOf(const Building& house) { return Mix(house.corners[0], house.corners
 }  // namespace
 
 bool WriteOwnPlaces(const Country& country, std::u16string_view path) {
+  if (FileRecord known; GetFileRecord(path, known)) return true;
   const Region& region = country.regions[0];
   std::vector<LayerObject> objects;
   for (const auto& place : kPlaces) {

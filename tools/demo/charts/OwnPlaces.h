@@ -7,7 +7,7 @@
 
 namespace demo {
 
-// False when the file can't be written.
+// An existing file is kept, because it holds what the user has saved since. False when the file can't be written.
 bool WriteOwnPlaces(const Country& country, std::u16string_view path);
 
 }  // namespace demo
