@@ -81,9 +81,18 @@ std::string CatalogLine(const std::string& numbers, const std::string& title, co
   return numbers + '|' + title + ", " + size + " MB|" + file + '\n';
 }
 
+// The server's new files have the editions of the old ones, so the program would join the half of one to the rest of the
+// other.
+void DeleteUnfinishedDownloads() {
+  for (const std::u16string& folder : {MapsPath(), GetProgramDir()}) {
+    for (const FileRecord& file : ListFiles(folder, u"*.upl")) platform::DeleteFile(WithSeparator(folder) + file.name);
+  }
+}
+
 }  // namespace
 
 bool WriteServerFiles() {
+  DeleteUnfinishedDownloads();
   MakeDirTree(kFolder);
   demo::Country country = demo::MakeCountry({});
   demo::AddSecondRegion(country);
