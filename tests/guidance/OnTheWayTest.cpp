@@ -112,6 +112,23 @@ TEST_F(OnTheWay, ACarOnTheMotorwayIsNotPutOnABridgeAboveIt) {
   }
 }
 
+// The town's chart ends before the bend, the coarse one's road lies beyond the border there, and the way on touches the town
+// once more.
+TEST_F(OnTheWay, ACarThatLeavesAChartIsNotSentBack) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  town.Road({{2995, 0}, {0, 0}, {0, 800}, {2995, 800}});
+  country.Road({{0, -30}, {3010, -30}, {3010, 800}, {2000, 800}, {2000, 4000}});
+  Open({town, country});
+  ASSERT_TRUE(land->Route({{2000, 0}, {2000, 4000}}));
+  const auto restM = [this] { return land->manager->GetRouteView().GetDistanceToEnd(); };
+  Drive(2000, 3010);
+  for (double y = 5; y < 400; y += 10) {
+    Fix({3010, y}, 36, 0);
+    ASSERT_LT(restM(), 5100) << y;
+  }
+  EXPECT_NEAR(restM(), 4605, 20);
+}
+
 TEST_F(OnTheWay, OneWildFixIsNoArrival) {
   LandChart town({-1000, -1000}, {4000, 1000});
   town.Road({{0, 0}, {3000, 0}});

@@ -87,17 +87,14 @@ bool RouteTracking::HoldsOffFirstFix(const RouteEndpoint& fix) {
 // False when there is no route any more.
 bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int chartHere) {
   if (chartHere != -1 && recalc == kMayRecalc) {
-    if (IsBetterForRoutes(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart)) {
-      // The roads of a coarse chart run beside the true ones, so the car's place on them may be nearer to another road.
-      RouteEndpoint here = fix;
-      if (IsOnRoad() && onRouteFix_) here.courseDeg = onRouteFix_->courseDeg;
+    // The car's place on the roads of the chart that it leaves may be nearer to another road of the next one, or still
+    // inside the old one, from where the way might lead back.
+    RouteEndpoint here = fix;
+    if (IsOnRoad() && onRouteFix_) here.courseDeg = onRouteFix_->courseDeg;
+    if (IsBetterForRoutes(keeper_.Maps(), chartHere, keeper_.Maker().Current()->chart))
       return keeper_.MakeRouteCore(MakeReason::kBetterChart, &here);
-    }
-    // Away from the roads of the route's chart, the last place on them is out of date, and would give the same route.
-    const RouteEndpoint* from = IsOnRoad() ? nullptr : &fix;
-    if (!mapCheck_.Check(keeper_.Maps(), fix.position) && !IsLedOnByRecord()) {
-      return keeper_.MakeRouteCore(MakeReason::kLeftChart, from);
-    }
+    if (!mapCheck_.Check(keeper_.Maps(), fix.position) && !IsLedOnByRecord())
+      return keeper_.MakeRouteCore(MakeReason::kLeftChart, &here);
   }
 
   // A car that leaves the route right at its next point has driven through it.
