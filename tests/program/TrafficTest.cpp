@@ -17,9 +17,11 @@
 #include "navi/TrNaviView.h"
 #include "platform/Clock.h"
 #include "platform/Messages.h"
+#include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"
+#include "support/TripDuties.h"
 
 namespace {
 
@@ -223,6 +225,35 @@ TEST_F(TrafficTest, AFinishOnAClosedStreetIsReachedOnceTheStreetIsOpen) {
   server.Put("1.jams", "");
   Refresh();
   EXPECT_EQ(Route().ways, usual.ways);
+}
+
+// All but the last street stays as it was.
+TEST_F(TrafficTest, ARouteToAClosedStreetEndsAtItsCorner) {
+  const RouteLine line({&usual, 1});
+  const GeoPoint finish = line.ToGeo(demo::PointAt(line.points, line.nodeEnds[0][6] + 15));
+  story.Do([&] { GetApp().SetRouteFinish(finish); });
+  const jRouteRecord open = Route();
+  const std::string last = std::to_string(std::abs(open.ways.back()));
+  server.Put("1.jams", last + " 0 90 0\n-" + last + " 0 90 0\n");
+  Refresh();
+  EXPECT_EQ(Route().ways, std::vector(open.ways.begin(), open.ways.end() - 1));
+  EXPECT_LT(Route().timeSec, open.timeSec);
+  server.Put("1.jams", "");
+  Refresh();
+  EXPECT_EQ(Route().ways, open.ways);
+}
+
+TEST_F(TrafficTest, AClosedRoadWithoutADetourDoesNotPutOffTheArrivalByHours) {
+  std::string closed;
+  for (size_t road = 1; road <= DemoCountry().regions[0].roads.size(); ++road) {
+    const auto isRoad = [&](int32_t way) { return static_cast<size_t>(std::abs(way)) == road; };
+    if (!isRoad(middle) && std::ranges::any_of(usual.ways, isRoad)) continue;
+    for (const char* direction : {"", "-"}) closed += direction + std::to_string(road) + " 0 90 0\n";
+  }
+  server.Put("1.jams", closed);
+  Refresh();
+  EXPECT_EQ(Route().ways, usual.ways);
+  EXPECT_NEAR(Route().timeSec, usual.timeSec, 1);
 }
 
 TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {

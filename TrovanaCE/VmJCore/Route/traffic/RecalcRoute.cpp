@@ -56,6 +56,12 @@ bool EndsNearer(const jRouteRecord& made, const jRouteRecord& old) {
   return gapM(made.finish) < gapM(old.finish) - kRoundingM;
 }
 
+// True when traffic has closed the old way's last street, so that the new one ends before it.
+bool EndsOnClosedStreet(const RouteMapSet& maps, const jRouteRecord& old) {
+  const std::shared_ptr<MapRouter> router = maps.GetRouter(old.chart, old.layer);
+  return old.finishKind != RouteEndKind::kBorder && router && !router->IsUsable(old.ways.back());
+}
+
 }  // namespace
 
 bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed) {
@@ -82,13 +88,18 @@ bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, 
   EndLegWith(leg, *(rest - 1));
   if (isRestricted) leg.chart = leg.finish.chartOfPoint = leg.start.chart;
 
+  const jRouteRecord before = *oldPiece;
   auto [made, isWhole] = AssembleLeg(Context(), leg, &*oldPiece);
   const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
-  if (!isWhole || newPiece == made.end()) return false;
+  if (!isWhole || newPiece == made.end()) {
+    // The only way is closed, and with its time the car would arrive tomorrow.
+    *oldPiece = before;
+    return false;
+  }
   if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return false;
   const bool beginsInYard = newPiece != made.begin();
   const bool isKept = beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece);
-  if (isKept && !EndsNearer(made.back(), *(rest - 1))) return false;
+  if (isKept && !EndsNearer(made.back(), *(rest - 1)) && !EndsOnClosedStreet(maps_, *(rest - 1))) return false;
 
   records_ = std::move(made);
   records_.insert(records_.end(), rest, followed.end());
