@@ -243,7 +243,9 @@ TEST_F(TrafficTest, ARouteToAClosedStreetEndsAtItsCorner) {
   EXPECT_EQ(Route().ways, open.ways);
 }
 
-TEST_F(TrafficTest, AClosedRoadWithoutADetourDoesNotPutOffTheArrivalByHours) {
+TEST_F(TrafficTest, AClosedRoadWithoutADetourLeavesRouteAndArrivalAsTheyWere) {
+  DriveRoute(story, Access(), 20);
+  const jRouteRecord open = Route();
   std::string closed;
   for (size_t road = 1; road <= DemoCountry().regions[0].roads.size(); ++road) {
     const auto isRoad = [&](int32_t way) { return static_cast<size_t>(std::abs(way)) == road; };
@@ -252,8 +254,11 @@ TEST_F(TrafficTest, AClosedRoadWithoutADetourDoesNotPutOffTheArrivalByHours) {
   }
   server.Put("1.jams", closed);
   Refresh();
-  EXPECT_EQ(Route().ways, usual.ways);
-  EXPECT_NEAR(Route().timeSec, usual.timeSec, 1);
+  EXPECT_EQ(Route().ways, open.ways);
+  EXPECT_NEAR(Route().timeSec, open.timeSec, 1);
+  story.Command(u"alter");
+  ASSERT_TRUE(GetApp().IsRoute());
+  EXPECT_EQ(Route().ways, open.ways);
 }
 
 TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {
