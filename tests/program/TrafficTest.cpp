@@ -261,6 +261,37 @@ TEST_F(TrafficTest, AClosedRoadWithoutADetourLeavesRouteAndArrivalAsTheyWere) {
   EXPECT_EQ(Route().ways, open.ways);
 }
 
+TEST_F(TrafficTest, AClosedExitOfARoundaboutStillCounts) {
+  const demo::Region& region = DemoCountry().regions[0];
+  const auto isRing = [&](int32_t way) {
+    return region.roads[static_cast<size_t>(std::abs(way) - 1)].kind == demo::Road::kRoundabout;
+  };
+  const auto exits = [] {
+    std::vector<uint32_t> counts;
+    for (const ManeuverNode& node : GetCoreContext().view->GetRouteManager()->GetRouteView().GetManeuvers()->nodes)
+      counts.push_back(node.count);
+    return counts;
+  };
+  const std::vector<uint32_t> before = exits();
+  std::string closed;
+  for (size_t i = 0; i + 1 < usual.ways.size(); ++i) {
+    if (!isRing(usual.ways[i]) || !isRing(usual.ways[i + 1])) continue;
+    const size_t ring = static_cast<size_t>(std::abs(usual.ways[i]) - 1);
+    const uint32_t junction = region.roads[ring].to;
+    for (size_t road = 0; road < region.roads.size(); ++road) {
+      const demo::Road& exit = region.roads[road];
+      if (exit.kind == demo::Road::kRoundabout) continue;
+      if (exit.from == junction) closed += std::to_string(road + 1) + " 0 90 0\n";
+      if (exit.to == junction) closed += "-" + std::to_string(road + 1) + " 0 90 0\n";
+    }
+  }
+  ASSERT_FALSE(closed.empty());
+  server.Put("1.jams", closed);
+  Refresh();
+  ASSERT_EQ(Route().ways, usual.ways);
+  EXPECT_EQ(exits(), before);
+}
+
 TEST_F(TrafficTest, AJamIsDrawnOnTheSideThatIsDrivenAlsoWithoutARoute) {
   // The longest straight piece of the route.
   size_t longest = 1;

@@ -86,7 +86,9 @@ void FillManeuverNode(const ManeuverContext& context, MapRouter& router, const j
     const int32_t way = jNdxGraph::WayOf(link.Target());
     if (way == route.ways[index + 1]) continue;
     ManeuverEdge& branch = node.branches.emplace_back(MakeManeuverEdge(context, router, way, nullptr));
-    branch.allowed = branch.allowedAgain = !link.IsBlocked() && graph.IsDrivable(link.Target());
+    // Drivers count the exits that they see, also one that is closed at the moment.
+    const bool isThere = graph.IsDrivable(link.Target()) || router.IsClosedByTraffic(way);
+    branch.allowed = branch.allowedAgain = !link.IsBlocked() && isThere;
   }
 }
 
