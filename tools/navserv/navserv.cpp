@@ -31,7 +31,8 @@ int main(int count, char** arguments) try {
     std::fprintf(stderr, "Usage: %s FOLDER HOSTS_FILE [PROCESS_ID]\n", arguments[0]);
     return 2;
   }
-  if (!std::filesystem::is_directory(arguments[1])) throw std::runtime_error(std::string(arguments[1]) + " is no folder");
+  if (!std::filesystem::is_directory(arguments[1]))
+    throw std::runtime_error(std::string(arguments[1]) + " is no folder");
   const std::filesystem::path hosts = arguments[2];
   const pid_t watched = count == 4 ? std::stoi(arguments[3]) : 0;
   if (IsSomebodyElses(hosts)) {
