@@ -110,6 +110,15 @@ TEST_F(TripFigures, AreTrueOnFoot) {
   DriveAndLook();
 }
 
+// New traffic, which is looked at right after the route is made, must not turn the route to the receiver's idle course.
+TEST_F(TripFigures, StayAsTheyAreWhileTheCarIsParkedFarFromTheRoads) {
+  constexpr GeoPoint kField = {46.511285, -13.97084};
+  Begin(kField, {46.492665, -13.99988});
+  const double saidM = View().GetDistanceToEnd();
+  for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, kField);
+  EXPECT_NEAR(View().GetDistanceToEnd(), saidM, 1);
+}
+
 TEST_F(TripFigures, TheArrivalAfterMidnightIsTomorrow) {
   const TimeParts lateInTheYear = {.year = 2024, .month = 12, .day = 31, .hour = 23, .minute = 58};
   platform::SetUtcMicros(LocalToUnix(lateInTheYear) * 1'000'000);

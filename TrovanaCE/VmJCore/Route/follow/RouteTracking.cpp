@@ -6,6 +6,7 @@
 
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteHooks.h"
+#include "VmJCore/Route/make/RouteLeg.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartTable.h"
@@ -194,6 +195,8 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
                                  .matched = matched});
   }
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
+  // Beside the roads such a course is noise, and a route that is made again for new traffic would begin that way.
+  if (!matched && fix.speedKmh <= kMovingKmh) onRouteFix_->courseDeg = RouteEndpoint().courseDeg;
 }
 
 // False for a wild fix. It seems to be at the end when it lies abeam of that, however far off the road, or when it is so far

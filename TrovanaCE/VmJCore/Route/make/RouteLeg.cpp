@@ -14,9 +14,7 @@ bool EndpointsEqual(const RouteLegEnd& a, const RouteLegEnd& b) {
          std::abs(a.point.lat - b.point.lat) < kSameDeg && std::abs(a.point.lon - b.point.lon) < kSameDeg;
 }
 
-// A receiver that hardly moves doesn't know its course.
 double CourseOf(const RouteEndpoint& position, bool force) {
-  constexpr double kMovingKmh = 5;
   const bool isKnown = IsValidCoordinate(position.courseDeg) && (force || position.speedKmh > kMovingKmh);
   return isKnown ? position.courseDeg : kUnset;
 }

@@ -10,6 +10,9 @@
 
 class RouteMapSet;
 
+// A receiver that moves no faster doesn't know its course.
+constexpr double kMovingKmh = 5;
+
 struct RouteLegEnd {
   GeoPoint point;
   double courseDeg = kUnset;
