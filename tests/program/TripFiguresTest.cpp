@@ -119,6 +119,16 @@ TEST_F(TripFigures, StayAsTheyAreWhileTheCarIsParkedFarFromTheRoads) {
   EXPECT_NEAR(View().GetDistanceToEnd(), saidM, 1);
 }
 
+TEST_F(TripFigures, TheListOfTurnsHasNoStartOrFinishAtABorder) {
+  Begin({46.503, -14.008}, {46.405362, -13.632946});
+  const double borderM = line->nodeEnds[0].back();
+  const auto motorway = [&](double along) { return line->ToGeo(demo::PointAt(line->points, along)); };
+  Begin(motorway(borderM - 1000), motorway(borderM + 1000));
+  ASSERT_EQ(records.size(), 2u);
+  story.Command(u"r_listing");
+  EXPECT_EQ(std::ranges::count(ScreenTexts(), u"Автострада А1"), 3);  // the start, and the way on each chart
+}
+
 TEST_F(TripFigures, TheArrivalAfterMidnightIsTomorrow) {
   const TimeParts lateInTheYear = {.year = 2024, .month = 12, .day = 31, .hour = 23, .minute = 58};
   platform::SetUtcMicros(LocalToUnix(lateInTheYear) * 1'000'000);

@@ -47,7 +47,13 @@ public:
       : TrMenuDialog(owner, u"LegendDlg"), currentRoad_(WithoutBrackets(currentRoad)) {
     SetActionHandler(u"show", [this] { OnEdit(); });
     for (const RouteLegendEntry& entry : legend) {
-      for (const jLegendItem& item : entry.items) AddLine(item);
+      for (jLegendItem item : entry.items) {
+        // At a chart's border the route neither ends nor begins.
+        if (item.kind == jLegendItem::kApproach && entry.startKind == RouteEndKind::kBorder) continue;
+        if (item.kind == jLegendItem::kLastStretch && entry.finishKind == RouteEndKind::kBorder)
+          item.kind = jLegendItem::kStraight;
+        AddLine(item);
+      }
     }
     SetItems(items_);
   }
