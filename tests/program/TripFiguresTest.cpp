@@ -129,6 +129,15 @@ TEST_F(TripFigures, TheListOfTurnsHasNoStartOrFinishAtABorder) {
   EXPECT_EQ(std::ranges::count(ScreenTexts(), u"Автострада А1"), 3);  // the start, and the way on each chart
 }
 
+TEST_F(TripFigures, TheListOfTurnsTellsStreetsApartThatBeginWithTheSameWord) {
+  Begin({46.49907, -14.01362}, {46.51153, -14.0129});
+  std::vector<std::u16string> streets;
+  for (const jLegendItem& item : GetCoreContext().view->GetRouteManager()->Legend()[0].items)
+    streets.push_back(item.name);
+  EXPECT_EQ(std::ranges::count(streets, u"Gornja Slastičarska ulica"), 1);
+  EXPECT_EQ(std::ranges::count(streets, u"Gornja Orahova ulica"), 1);
+}
+
 TEST_F(TripFigures, TheArrivalAfterMidnightIsTomorrow) {
   const TimeParts lateInTheYear = {.year = 2024, .month = 12, .day = 31, .hour = 23, .minute = 58};
   platform::SetUtcMicros(LocalToUnix(lateInTheYear) * 1'000'000);

@@ -57,6 +57,11 @@ bool RoadNamesMatch(std::u16string_view stretch, std::u16string_view road) {
   return blank == road.find(u' ') && SameWord(stretch.substr(0, blank), road.substr(0, blank));
 }
 
+// Streets often begin with the same word, such as "Rue", and a turn from one into another must be listed.
+bool TurnsOff(std::u16string_view road, jLegendItem::Kind turn, std::u16string_view next) {
+  return (turn == jLegendItem::kRight || turn == jLegendItem::kLeft) && !road.empty() && !SameWord(road, next);
+}
+
 std::vector<jLegendItem> BuildItems(jRouteMapSource& source, const jRouteRecord& record) {
   const auto nameOf = [&record](size_t item) { return record.NameOf(item).substr(0, kMaxName); };
   const auto gapOf = [](const RouteEndMatch& end) { return GeoDistanceMeters(end.point, end.matched); };
@@ -68,7 +73,8 @@ std::vector<jLegendItem> BuildItems(jRouteMapSource& source, const jRouteRecord&
   jLegendItem stretch = kNewStretch;
   for (size_t i = 0; i < record.items.size(); ++i) {
     const Turn turn = i > 0 ? TurnAt(source, record.ways[i - 1], record.ways[i]) : Turn();
-    if (turn.kind == jLegendItem::kUturn || !RoadNamesMatch(stretch.name, nameOf(i))) {
+    if (turn.kind == jLegendItem::kUturn || !RoadNamesMatch(stretch.name, nameOf(i)) ||
+        (i > 0 && TurnsOff(nameOf(i - 1), turn.kind, nameOf(i)))) {
       stretch.kind = turn.kind;
       if (turn.junction) stretch.point = record.ToGeo(*turn.junction);
       items.push_back(std::exchange(stretch, kNewStretch));
