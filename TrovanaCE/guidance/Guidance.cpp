@@ -27,15 +27,22 @@ PlaceOnElement AsDriven(PlaceOnElement place, const GuidanceFix& fix) {
   return fix.way > 0 ? place : PlaceOnElement{last - place.segment, 1 - place.t};
 }
 
-// Returns the car's place on the record's line. The line's first element begins at the route's start.
+// Returns the car's place on the record's line. The line begins at the route's start and ends at its finish, which may both
+// cut a segment short.
 PlaceOnElement PlaceOnRoute(const jRouteRecord& route, uint32_t node, const GuidanceFix& fix) {
   PlaceOnElement place = AsDriven({fix.projection.segment, fix.projection.t}, fix);
+  double from = 0, to = 1;
+  if (node + 1 == route.ways.size()) {
+    const PlaceOnElement finish = AsDriven(route.finish.place, fix);
+    if (place.segment == finish.segment) to = finish.t;
+  }
   if (node == 0) {
     const PlaceOnElement start = AsDriven(route.start.place, fix);
     if (place.segment < start.segment) return {};
-    if (place.segment == start.segment) place.t = place.t > start.t ? (place.t - start.t) / (1 - start.t) : 0;
+    if (place.segment == start.segment) from = start.t;
     place.segment -= start.segment;
   }
+  place.t = place.t <= from ? 0 : place.t >= to ? 1 : (place.t - from) / (to - from);
   place.segment += route.firstPoints[node];
   return place;
 }

@@ -5,6 +5,7 @@
 
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteHooks.h"
+#include "VmJCore/Route/roads/EdgeProjection.h"
 #include "guidance/Guidance.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
@@ -162,6 +163,28 @@ TEST_F(OnTheWay, AFinishBehindABendIsAsFarAwayAsTheRoadIsLong) {
   EXPECT_EQ(arrivals.count, 0);
   for (double x = 540; x > 490; x -= 10) Fix({x, 25}, 36, 270);
   EXPECT_EQ(arrivals.count, 1);
+}
+
+// A camera's distance is counted from there.
+TEST_F(OnTheWay, TheCarHasItsPlaceOnTheLineAlsoOnTheFinishsRoad) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  town.Road({{3000, 0}, {1000, 0}});
+  for (const double startX : {100, 1500}) {
+    Open({town});
+    ASSERT_TRUE(land->Route({{startX, 0}, {2000, 0}}));
+    const jRouteResult& view = land->manager->GetRouteView();
+    for (double x = startX + 10; x < 1990; x += 10) {
+      Fix({x, 0}, 36, 90);
+      const jRouteRecord& record = view.GetManeuvers()->route;
+      const size_t segment = view.GetPolylinePosition();
+      ASSERT_LT(segment + 1, record.points.size());
+      const std::span<const PlanePoint> line(record.points);
+      const double lastM = std::abs(line[segment + 1].x - line[segment].x) * record.MetresPerUnit();
+      const double restM = LineLength(line.subspan(segment + 1)) * record.MetresPerUnit();
+      ASSERT_NEAR(restM + lastM * (1 - view.GetSegmentFraction()), 2000 - x, 2);
+    }
+  }
 }
 
 // With a receiver that is 8 m off.
