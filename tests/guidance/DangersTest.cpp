@@ -122,6 +122,16 @@ TEST_F(Dangers, AFastCarHearsOfCamerasAndPatrolsTwiceAsEarly) {
   ExpectOnceAt(hole, 500);
 }
 
+TEST_F(Dangers, ADriverWhoSlowsDownForACameraKeepsItsWarning) {
+  const DangerId camera = Put(ObjectLayer::kCameras, {5, 900}, Facing(180));
+  DriveTo(200, 100);
+  for (double metres = 300; metres < 850; metres += 100) {
+    DriveTo(metres, 60);
+    EXPECT_EQ(search.GetZones().size(), 1u) << metres;
+  }
+  ExpectOnceAt(camera, 900);
+}
+
 TEST_F(Dangers, OfObjectsThatAppearTogetherTheCameraIsAnnounced) {
   Put(ObjectLayer::kSigns, {5, 150}, Facing(180));
   const DangerId camera = Put(ObjectLayer::kCameras, {5, 300}, Facing(180));

@@ -199,7 +199,9 @@ void jDangerAhead::SpeedCameraZone(Candidate& camera, CameraRule rule) {
   }
   for (int side = 0; side < 2; ++side) {
     const std::optional<int32_t> own = camera.traits.sides[side].distanceM;
-    const double reachM = (own ? *own : std::trunc(radiusM_)) * (speedKmh_ > kFastKmh ? 2 : 1);
+    // A driver who slows down for a camera keeps its warning.
+    const bool reachesFar = speedKmh_ > kFastKmh || camera.isInside[side];
+    const double reachM = (own ? *own : std::trunc(radiusM_)) * (reachesFar ? 2 : 1);
     const bool isInRange = camera.distanceM <= (reachM != 0 ? reachM : radiusM_);
     if (!isInRange && !camera.isInside[side]) continue;
     const bool isWatched = IsWatched(camera, side, reachM, rule);
