@@ -161,6 +161,19 @@ TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
   EXPECT_TRUE(search.GetZones().empty());
 }
 
+// Lanes are shown only from signs that lie on the route.
+TEST_F(Dangers, ARouteThatIsMadeInSightOfASignFindsItOnTheWay) {
+  Put(ObjectLayer::kSigns, {5, 300}, {.sides = {{{170}}}});
+  At({0, 100});
+  ASSERT_EQ(search.GetZones().size(), 1u);
+  EXPECT_FALSE(search.GetZones()[0].routeOffsetM);
+  Route();
+  At({0, 114});
+  ASSERT_EQ(search.GetZones().size(), 1u);
+  EXPECT_TRUE(search.GetZones()[0].routeOffsetM);
+  EXPECT_NEAR(search.GetZones()[0].turnedDeg, 10, 1);
+}
+
 TEST_F(Dangers, ASignBehindATurnHoldsForItsLength) {
   const DangerId sign =
       Put(ObjectLayer::kSigns, {40, 995}, {.flags = kFlagWithDistance, .sides = {{{270}, {{}, 300}}}});

@@ -87,6 +87,16 @@ TEST(Lanes, ASignsLanesAreMarkedWhereTheRouteGoes) {
   for (const auto& [junction, lanes, marked] : cases) EXPECT_EQ(LaneRoute({junction}).Sign(85, lanes).Shown(), marked);
 }
 
+// The road that joins the route at the junction has its own sign, a few metres beside the route.
+TEST(Lanes, TheSignThatFacesTheCarCounts) {
+  for (const double firstDeg : {0, 40}) {
+    LaneRoute route({kOn});
+    route.Sign(85, {kLeft, firstDeg == 0 ? kStraight : kSlightRight}).signs[0].turnedDeg = firstDeg;
+    route.Sign(90, {kLeft, firstDeg == 0 ? kSlightRight : kStraight}).signs[1].turnedDeg = 40 - firstDeg;
+    EXPECT_EQ(route.Shown(), (Marks{0, kStraight})) << firstDeg;
+  }
+}
+
 TEST(Lanes, ARoundaboutIsEnteredOnTheSideOfTheTraffic) {
   const Junction roundabout = {ManeuverType::kRoundabout};
   EXPECT_EQ(LaneRoute({roundabout}).Sign(100, {kLeft, kRight}).Shown(), (Marks{0, kRight}));

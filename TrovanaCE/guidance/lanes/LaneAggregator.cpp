@@ -124,7 +124,8 @@ void LaneAggregator::Merge(const LaneRecord& record) {
   const auto nearest = std::ranges::min_element(junctions_, {}, gap);
   if (nearest == junctions_.end() || gap(*nearest) >= kSameJunctionM) {
     junctions_.insert(std::ranges::upper_bound(junctions_, record.distanceM, {}, &LaneRecord::distanceM), record);
-  } else if (nearest->kind < record.kind) {
+  } else if (nearest->kind < record.kind || (nearest->kind == record.kind && record.turnedDeg < nearest->turnedDeg)) {
+    // Of two signs at one junction the other may be that of a road that joins the route there.
     *nearest = record;
   }
 }

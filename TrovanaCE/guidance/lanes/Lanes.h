@@ -37,6 +37,7 @@ struct LaneRecord {
 
   Kind kind = kFromRoute;
   double distanceM = 0;  // This is the distance from the car to the junction.
+  double turnedDeg = 0;  // The sign faces so far away from those who drive along the route.
   std::array<LaneEntry, kMaxLanes> lanes = {};
   size_t count = 0;
 };

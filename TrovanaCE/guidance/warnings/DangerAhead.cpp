@@ -32,6 +32,11 @@ double StripWidthM(double speedKmh) { return speedKmh > 90 ? 50 : speedKmh > 60 
 
 bool Has(std::span<const uint16_t> codes, uint16_t code) { return std::ranges::find(codes, code) != codes.end(); }
 
+double TurnedDeg(double headingDeg, const DangerTraits& traits) {
+  const std::optional<int32_t> direction = traits.sides[0].directionDeg;
+  return direction ? std::abs(std::remainder(headingDeg - *direction - 180, 360)) : 0;
+}
+
 bool WatchesStrip(const DangerTraits& camera) {
   if (camera.cameraType == DangerTraits::kCone) return false;
   return camera.cameraType == DangerTraits::kCorridor || Has(kSectionCameras, camera.code);
@@ -133,7 +138,12 @@ bool jDangerAhead::Measure(Candidate& candidate, jRouteAhead* route) {
     candidate.routeOffsetM = SaturateCast<int32_t>(location->lateralM);
     candidate.headingDeg = location->directionDeg;
     DangerZone* zone = candidate.isOnRouteAhead ? FindZone(candidate.id) : nullptr;
-    if (zone && !zone->hasStarted) zone->distanceM = candidate.distanceM;
+    if (zone && !zone->hasStarted) {
+      zone->distanceM = candidate.distanceM;
+      // The zone may be older than the route.
+      zone->routeOffsetM = candidate.routeOffsetM;
+      zone->turnedDeg = TurnedDeg(candidate.headingDeg, candidate.traits);
+    }
     return true;
   }
   if (route && !FindZone(candidate.id)) return false;
@@ -316,6 +326,7 @@ DangerZone& jDangerAhead::FindOrAddZone(const Candidate& candidate) {
                                         .distanceM = candidate.distanceM,
                                         .speedKmh = candidate.traits.speedKmh,
                                         .routeOffsetM = candidate.routeOffsetM,
+                                        .turnedDeg = TurnedDeg(candidate.headingDeg, candidate.traits),
                                         .lastPoint = candidate.point,
                                         .roadId = roadId_});
 }

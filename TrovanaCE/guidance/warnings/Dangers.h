@@ -86,6 +86,7 @@ struct DangerZone {
   double lengthM = 0;  // A sign applies to this length of road.
   uint16_t speedKmh = 0;
   std::optional<int32_t> routeOffsetM = {};  // The object lies this far beside the route.
+  double turnedDeg = 0;                      // It faces so far away from those who drive there.
   bool isPassed = false;
   bool hasStarted = false;
   MapPoint lastPoint = {};  // The distance is measured from here.

@@ -93,7 +93,8 @@ void DinPoiStore::AddAheadObject(const DangerZone& zone) {
                        SaturateCast<uint32_t>(zone.lengthM),
                        zone.routeOffsetM,
                        zone.isPassed,
-                       zone.speedKmh};
+                       zone.speedKmh,
+                       zone.turnedDeg};
   const KindEntry* entry = FindKind(object.code);
   const bool isCamera = entry && entry->kind == kCamera;
   if (!isCamera || IsShown(*entry)) {
@@ -180,7 +181,7 @@ void DinPoiStore::AddLanes(std::vector<LaneRecord>& records) {
     const auto signs = objects_.GetObjectLayer(ref.layer, ref.chart);
     lanesText_.clear();
     if (signs) signs->AppendObjectText(ref.object, kLanesAttribute, lanesText_);
-    LaneRecord record = {LaneRecord::kFromSign, static_cast<double>(sign.distanceM)};
+    LaneRecord record = {LaneRecord::kFromSign, static_cast<double>(sign.distanceM), sign.turnedDeg};
     ReadLanes(lanesText_, record);
     if (record.count > 0) records.push_back(record);
   }

@@ -24,6 +24,7 @@ struct WarnObject {
   std::optional<int32_t> deviationM = {};  // The object lies this far beside the route.
   bool isPassed = false;
   uint16_t speedKmh = 0;
+  double turnedDeg = 0;  // It faces so far away from those who drive there.
 };
 
 class DinPoiStore final : public WarnStore, public LaneSource {
