@@ -87,6 +87,18 @@ TEST(Lanes, ASignsLanesAreMarkedWhereTheRouteGoes) {
   for (const auto& [junction, lanes, marked] : cases) EXPECT_EQ(LaneRoute({junction}).Sign(85, lanes).Shown(), marked);
 }
 
+// The left one of two roads to the right isn't reached from the lane to the left.
+TEST(Lanes, AForkMayLieToOneSide) {
+  LaneRoute route({{ManeuverType::kKeepSide, true}});
+  route.guidance.maneuvers = [&] {
+    const auto list = std::make_shared<ManeuverList>();
+    list->nodes = route.guidance.maneuvers->nodes;
+    list->nodes[0].turnAngle = 39;
+    return list;
+  }();
+  EXPECT_EQ(route.Sign(85, {kLeft, kSlightRight, kRight}).Shown(), (Marks{0, kSlightRight, 0}));
+}
+
 // The road that joins the route at the junction has its own sign, a few metres beside the route.
 TEST(Lanes, TheSignThatFacesTheCarCounts) {
   for (const double firstDeg : {0, 40}) {

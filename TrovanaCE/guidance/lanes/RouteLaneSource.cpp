@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t kJunctionsAhead = 4;
 constexpr double kGreatestAngleDeg = 1080;
+constexpr double kBendDeg = 22.5;
 
 constexpr uint32_t kLeftSide = kUturnLeft | kSharpLeft | kLeft | kSlightLeft;
 constexpr uint32_t kRightSide = kUturnRight | kSharpRight | kRight | kSlightRight;
@@ -79,8 +80,12 @@ uint32_t LaneDirectionOfManeuver(const ManeuverNode& node, bool driveOnLeft) {
     case ManeuverType::kSharpTurn:
       return node.left ? kSharpLeft : kSharpRight;
     case ManeuverType::kKeepSide:
-    case ManeuverType::kKeepOtherSide:
-      return maneuvers::GoesLeft(node) ? kSlightLeft : kSlightRight;
+    case ManeuverType::kKeepOtherSide: {
+      const bool goesLeft = maneuvers::GoesLeft(node);
+      if (node.turnAngle != kUnset && (goesLeft ? node.turnAngle > kBendDeg : node.turnAngle < -kBendDeg))
+        return LaneDirectionOfAngle(node.turnAngle);  // Both roads of the fork lead to the other side.
+      return goesLeft ? kSlightLeft : kSlightRight;
+    }
     case ManeuverType::kUturn:
       return node.left ? kUturnLeft : kUturnRight;
     case ManeuverType::kRoundabout:
