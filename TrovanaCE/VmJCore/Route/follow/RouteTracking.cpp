@@ -195,7 +195,7 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
                                  .matched = matched});
   }
   onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
-  // Beside the roads such a course is noise, and a route that is made again for new traffic would begin that way.
+  // Beside the roads a standing receiver's course is noise, and a route that is made again for new traffic would follow it.
   if (!matched && fix.speedKmh <= kMovingKmh) onRouteFix_->courseDeg = RouteEndpoint().courseDeg;
 }
 
