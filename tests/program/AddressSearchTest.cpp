@@ -391,6 +391,30 @@ TEST(AddressSearch, TwoStreetsOfOneNameCanBeToldApart) {
   story.Stop();
 }
 
+TEST(AddressSearch, OfTwoTownsOfOneNameTheStreetOfTheChosenOneIsTheBestRow) {
+  Story story;
+  std::vector<GeoPoint> towns;
+  const auto table = Table(u"Zapadna obala", ChartText::kTowns);
+  ObjectSearch search(*table);
+  for (const FoundObject& town : search.Begin(u"Lipovac")) towns.push_back(MapToGeo(town.at));
+  ASSERT_EQ(towns.size(), 2u);
+  story.Command(u"address");
+  Pick(story, u"search_country", u"Lirnija");
+  Pick(story, u"search_town", u"Lipovac");
+  story.Press(kKeyEscape);
+  AddressSearchState address = GetApp().GetAddressSearchState();
+  for (const GeoPoint town : towns) {
+    for (const auto* street : {u"Užarska ulica", u"Solarska ulica", u"Maslinova ulica"}) {
+      address.point = town;
+      GetApp().SetAddressSearchState(address);
+      story.Command(u"address");
+      Pick(story, u"search_street", street);
+      TapOn(story, u"search_action_finish");
+      EXPECT_LT(FinishDistanceM(town), 1500) << WcsToMb(street);
+    }
+  }
+}
+
 TEST(AddressSearch, DamagedObjectSetsAreReportedOrNotOffered) {
   Story story({.started = false});
   std::string chart = story.Device().Read("TrMaps/West.trmap");

@@ -95,6 +95,7 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
     for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
   }
   if (fruitfulSearches > 1) Merge(text.empty());
+  if (GetObjectSet() && !GetObjectSet()->IsLayer()) PutNearerNamesakesFirst();
   return hits_;
 }
 
@@ -123,6 +124,19 @@ void ObjectSearchStore::RemoveTwins() {
     const auto key = std::tuple(hit.code, hit.name, rounded(hit.point.lat), rounded(hit.point.lon));
     return owners.try_emplace(key, hit.set.get()).first->second != hit.set.get();
   });
+}
+
+// Two towns of one name may each have a street of the same name. Without a centre all distances are equal.
+void ObjectSearchStore::PutNearerNamesakesFirst() {
+  const auto townOf = [](const SearchHit& street) { return street.set->Categories().GetName(street.category); };
+  for (size_t i = 0; i < hits_.size(); ++i) {
+    for (size_t j = i + 1; j < hits_.size(); ++j) {
+      SearchHit &first = hits_[i], &second = hits_[j];
+      if (second.distanceKm < first.distanceKm && second.name == first.name && townOf(second) == townOf(first)) {
+        std::swap(first, second);
+      }
+    }
+  }
 }
 
 // Makes one page of the hits of several searches.

@@ -72,6 +72,7 @@ private:
 
   bool Search(Source& source, std::u16string_view spelling);
   void RemoveTwins();
+  void PutNearerNamesakesFirst();
   void Merge(bool isWholeList);
 
   std::vector<Source> sources_;
