@@ -324,6 +324,13 @@ TEST_F(Places, ATapOnAHouseGivesItsAddressAlsoOnATurnedAndTiltedMap) {
   EXPECT_EQ(Points().GetFinish(), house.point);
 }
 
+TEST_F(Places, ATapAnywhereOnAHouseGivesItsAddressOnTheClosestMap) {
+  const PlaceInfoShort house = LoneHouse();
+  Look(house.point, 3000);
+  story.Tap(OnScreen(OffsetPoint(house.point, 6, 90)));
+  EXPECT_TRUE(ScreenShows(house.street + u", " + house.house));
+}
+
 TEST_F(Places, ATapOnAStreetNamesThatStreet) {
   constexpr double kNearM = 1500;
   constexpr uint32_t kEvery = 25;

@@ -22,6 +22,8 @@
 namespace {
 
 constexpr double kFingerMm = 7;
+// On the closest maps a finger covers less ground than a house.
+constexpr uint32_t kLeastHouseRadiusM = 10;
 constexpr size_t kMaxOnline = 16, kMaxPlaces = 32;
 constexpr std::u16string_view kActionsScreen = u"PointActionsDlg", kRowLayout = u"Action_info_list";
 
@@ -106,7 +108,7 @@ TapInfo::TapInfo(TrNaviView& view, ScreenPoint tap, GeoPoint point) : view_(view
       if (places_.size() < kMaxPlaces && ClassOf(hit) != TrDictionary::kNone) places_.push_back(std::move(hit));
     }
   }
-  address_ = info.FindNearest(point, ObjInfo::kStreetRadiusM, radiusM);
+  address_ = info.FindNearest(point, ObjInfo::kStreetRadiusM, std::max(radiusM, kLeastHouseRadiusM));
 }
 
 bool TapInfo::Show() {
