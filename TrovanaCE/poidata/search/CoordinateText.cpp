@@ -42,14 +42,26 @@ std::vector<double> ReadNumbers(std::u16string_view text) {
   return numbers;
 }
 
-std::optional<double> Parse(std::u16string_view text, const Axis& axis) {
-  text = text.substr(0, kMaxTextLength);
+// In many countries the decimal point is a comma.
+std::u16string WithDecimalPoints(std::u16string_view typed) {
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  std::u16string text(typed);
+  for (size_t i = 1; i + 1 < text.size(); ++i) {
+    if (text[i] == u',' && isDigit(text[i - 1]) && isDigit(text[i + 1])) text[i] = u'.';
+  }
+  return text;
+}
+
+std::optional<double> Parse(std::u16string_view typed, const Axis& axis) {
+  const std::u16string text = WithDecimalPoints(typed.substr(0, kMaxTextLength));
   const std::vector<double> numbers = ReadNumbers(text);
   if (numbers.empty() || numbers.size() > 3) return {};
   double degrees = 0, unit = 1;
   for (size_t i = 0; i < numbers.size(); ++i, unit /= 60) {
     if (i > 0 && numbers[i] >= 60) return {};
-    degrees += unit * (i + 1 < numbers.size() ? std::trunc(numbers[i]) : numbers[i]);
+    // Behind a fraction stands no smaller unit but the other coordinate.
+    if (i + 1 < numbers.size() && numbers[i] != std::trunc(numbers[i])) return {};
+    degrees += unit * numbers[i];
   }
   if (degrees > axis.limit) return {};
   return IsNegative(text, axis) ? -degrees : degrees;

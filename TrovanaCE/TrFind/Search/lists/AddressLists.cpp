@@ -88,7 +88,7 @@ ListExit StreetListDlg::Fill() {
   SetListTitle(PathTitle(address_.TownTitle.empty() ? SmallestArea(address_) : address_.TownTitle, u"s_street"));
   const ListExit exit = Bind(SearchResultList::Rows::kStreets, OpenStreets(address_));
   // Another town may have the chosen one's name, and its streets are listed too.
-  List().Store().SetSearchArea(address_.point, 0);
+  if (address_.point.IsSet()) List().Store().SetSearchArea(address_.point, 0);
   return exit;
 }
 
