@@ -130,11 +130,10 @@ void ObjectSearchStore::RemoveTwins() {
 void ObjectSearchStore::PutNearerNamesakesFirst() {
   const auto townOf = [](const SearchHit& street) { return street.set->Categories().GetName(street.category); };
   for (size_t i = 0; i < hits_.size(); ++i) {
-    for (size_t j = i + 1; j < hits_.size(); ++j) {
+    // Hits of one name follow each other.
+    for (size_t j = i + 1; j < hits_.size() && hits_[j].name == hits_[i].name; ++j) {
       SearchHit &first = hits_[i], &second = hits_[j];
-      if (second.distanceKm < first.distanceKm && second.name == first.name && townOf(second) == townOf(first)) {
-        std::swap(first, second);
-      }
+      if (second.distanceKm < first.distanceKm && townOf(second) == townOf(first)) std::swap(first, second);
     }
   }
 }
