@@ -23,12 +23,10 @@ void Motorway(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 2000}, {0, 2500}}, kMotorway).Add({{0, 0}, {150, 500}}, kRamp);
   s.Add({{150, 1500}, {0, 2000}}, kRamp).Add({{600, 1500}, {150, 1500}, {150, 1000}});
 }
-void Ring(Streets& s, bool clockwise) {
-  s.AddRoundabout({0, 20}, clockwise).Add({{0, -500}, {0, 0}}).Add({{0, 40}, {0, 500}});
+void Roundabout(Streets& s) {
+  s.AddRoundabout({0, 20}).Add({{0, -500}, {0, 0}}).Add({{0, 40}, {0, 500}});
   s.Add({{20, 20}, {500, 20}}).Add({{-20, 20}, {-500, 20}});
 }
-void Roundabout(Streets& s) { Ring(s, false); }
-void LeftRoundabout(Streets& s) { Ring(s, true); }
 void Carriageways(Streets& s, double otherX) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{otherX, 500}, {otherX, 0}, {otherX, -500}}, kOneWay);
   s.Add({{0, 0}, {otherX, 0}});
@@ -88,7 +86,6 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
     void (*draw)(Streets&);
     demo::Vec finish;
     const char* expected;
-    bool leftTraffic = false;
     demo::Vec start = {0, -450};
   } cases[] = {
       {Crossing, {0, 400}, ""},
@@ -101,14 +98,12 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Trident, {0, 400}, "keepcenter"},
       {Motorway, {0, 2400}, ""},
       {Motorway, {120, 400}, "keepright highwayexit"},
-      {Motorway, {0, 2400}, "turnright highwayentry; highwayentry", false, {550, 1500}},
+      {Motorway, {0, 2400}, "turnright highwayentry; highwayentry", {550, 1500}},
       {Roundabout, {400, 20}, "cycle 1 exit"},
       {Roundabout, {0, 400}, "cycle 2 exit"},
       {Roundabout, {-400, 20}, "cycle 3 exit"},
-      {LeftRoundabout, {400, 20}, "cycle 3 exitleft; turnleft", true},
       {Dual, {-20, -400}, "uturn"},
       {LeftDual, {20, -400}, "uturnright"},
-      {LeftDual, {20, -400}, "uturn", true},
       {River, {400, 0}, "turnright tobridge"},
       {River, {-400, 0}, "turnleft beforebridge totunnel"},
       {Staggered, {50, 400}, "rightthenleft; turnleft"},
@@ -121,11 +116,15 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Bends, {550, 250}, ""},
   };
   for (const auto& one : cases) {
-    Streets streets;
-    one.draw(streets);
-    Navigator car(streets.Open());
-    ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)})) << one.expected;
-    EXPECT_EQ(Instructions(*car.View().GetManeuvers(), one.leftTraffic), one.expected) << "case " << &one - cases;
+    for (const bool isMirrored : {false, true}) {
+      Streets streets(isMirrored);
+      one.draw(streets);
+      Navigator car(streets.Open());
+      ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)})) << one.expected;
+      std::string expected = isMirrored ? Mirrored(one.expected) : one.expected;
+      if (isMirrored && expected.ends_with(" exit")) expected += "left";
+      EXPECT_EQ(Instructions(*car.View().GetManeuvers(), isMirrored), expected) << "case " << &one - cases;
+    }
   }
 }
 

@@ -13,6 +13,9 @@ public:
   using Vec = demo::Vec;
   static constexpr Road kOneWay = {.speedBackKmh = 0};
 
+  // Mirrored streets have east and west exchanged, and left-hand traffic.
+  explicit Streets(bool isMirrored = false) : east_(isMirrored ? -10 : 10) { chart_.leftTraffic = isMirrored; }
+
   // Each piece between two points is an element.
   Streets& Add(const demo::Line& line, Road road = {}) {
     road.street = ++streets_;
@@ -29,10 +32,11 @@ public:
     return *this;
   }
   // Of radius 20, with one of its points in each compass direction.
-  Streets& AddRoundabout(Vec centre, bool clockwise = false, int pieces = 16) {
+  Streets& AddRoundabout(Vec centre) {
+    constexpr int kPieces = 16;
     demo::Line ring;
-    for (int i = 0; i <= pieces; ++i) {
-      const double angle = 2 * std::numbers::pi * (clockwise ? -i : i) / pieces;
+    for (int i = 0; i <= kPieces; ++i) {
+      const double angle = 2 * std::numbers::pi * i / kPieces;
       ring.push_back(centre + Vec{std::cos(angle), std::sin(angle)} * 20);
     }
     return Add(ring, {.speedKmh = 30, .speedBackKmh = 0, .kind = RoadKind::kRoundabout});
@@ -45,16 +49,17 @@ public:
     source_.emplace(maps, 0);
     return maps;
   }
-  GeoPoint At(Vec place) { return source_->SheetToGeo({place.x * 10, place.y * -10}); }
+  GeoPoint At(Vec place) { return source_->SheetToGeo({place.x * east_, place.y * -10}); }
 
 private:
-  static PlanePoint ToSheet(Vec place) {
-    return {int32_t(std::lround(place.x * 10)), int32_t(std::lround(place.y * -10))};
+  PlanePoint ToSheet(Vec place) const {
+    return {int32_t(std::lround(place.x * east_)), int32_t(std::lround(place.y * -10))};
   }
   uint32_t JunctionAt(PlanePoint point) {
     return junctions_.emplace(std::pair(point.x, point.y), junctions_.size()).first->second;
   }
 
+  const double east_;  // in sheet units
   RoadChart chart_;
   std::map<std::pair<int32_t, int32_t>, uint32_t> junctions_;
   uint32_t streets_ = 0;

@@ -66,7 +66,7 @@ void RoundaboutTracker::Leave(ManeuverNode& node) {
   entry_->left = node.left = left;
   if (left) entry_->count = entry_->count2;
   node.type = kTurn;
-  node.announce = left || (node.length > kRemindOfExitM && exit.relAngleMirrored > kForkSpread);
+  node.announce = node.length > kRemindOfExitM && exit.relAngleMirrored > kForkSpread;
   entry_ = nullptr;
 }
 

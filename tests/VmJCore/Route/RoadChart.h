@@ -40,6 +40,7 @@ public:
     ChartWriter chart;
     chart.Set(ChartNumber::kMapId, 7);
     chart.Set(ChartNumber::kVersion, 3);
+    chart.Set(ChartNumber::kLeftTraffic, leftTraffic);
     const GeoPoint centre = {sheet_.info.lat, sheet_.info.lon};
     const Box box = {centre.lon - 1, centre.lat - 1, centre.lon + 1, centre.lat + 1};
     const MapRect rect = box.Rect();
@@ -63,6 +64,7 @@ public:
   }
 
   Bytes forecast;
+  bool leftTraffic = false;
 
 private:
   SheetWriter sheet_;
