@@ -15,6 +15,8 @@ constexpr Road kRamp = {.speedKmh = 60, .speedBackKmh = 0, .kind = RoadKind::kRa
 void Crossing(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {500, 0}}); }
 void Star(Streets& s) { Crossing(s), s.Add({{0, 0}, {400, -350}}); }
 void Hairpin(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {-120, -450}}); }
+void SideStreet(Streets& s) { s.Add({{0, -500}, {0, 0}, {100, 490}}).Add({{0, 0}, {-320, 380}}); }
+void SideStreetOnOwnSide(Streets& s) { s.Add({{0, -500}, {0, 0}, {-100, 490}}).Add({{0, 0}, {320, 380}}); }
 void Fork(Streets& s) { s.Add({{0, -500}, {0, 0}, {-100, 500}}, kOneWay).Add({{0, 0}, {150, 500}}, kOneWay); }
 void Trident(Streets& s) {
   s.Add({{0, -500}, {0, 0}}).Add({{0, 0}, {0, 500}}, {.category = 13}).Add({{-400, 330}, {0, 0}, {400, 330}});
@@ -93,6 +95,8 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Crossing, {-400, 0}, "turnleft"},
       {Star, {400, 0}, "2 turnright"},
       {Hairpin, {-100, -375}, "rapid turnleft"},
+      {SideStreet, {90, 441}, ""},
+      {SideStreetOnOwnSide, {-90, 441}, "keepleft"},
       {Fork, {-80, 400}, "keepleft"},
       {Fork, {120, 400}, "keepright"},
       {Trident, {0, 400}, "keepcenter"},

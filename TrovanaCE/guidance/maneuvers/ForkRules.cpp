@@ -19,6 +19,7 @@ bool SpeedGapFactor(int fast, int slow, double& factor) {
 }
 
 struct Fork {
+  const ManeuverContext& context;
   const ManeuverEdge& arriving;
   const ManeuverEdge& chosen;
   const ManeuverEdge& branch;
@@ -31,9 +32,10 @@ struct Fork {
   bool sameStreet = IsSameStreet(arriving, chosen);
   bool chosenDominates = Dominates(arriving, chosen, branch);
 
-  // True when a two-way road goes on, and the branch leaves it to the left.
-  bool PassesBranchOnLeft() const {
-    if (branch.relAngle >= chosen.relAngle || !arriving.twoWay || !chosen.twoWay || leavesRoad) return false;
+  // True when a two-way road goes on, and the branch leaves it across the oncoming traffic.
+  bool PassesBranchAcross() const {
+    if (context.ToOwnSide(branch.relAngle) >= context.ToOwnSide(chosen.relAngle)) return false;
+    if (!arriving.twoWay || !chosen.twoWay || leavesRoad) return false;
     if (!chosenDominates && Dominates(arriving, branch, chosen)) return false;
     // Of two equal roads, the one that lies clearly straighter goes on.
     const bool goesOn = chosenDominates || sameStreet || (std::fabs(y) >= 2 * x && separation > kStraightMargin);
@@ -65,8 +67,9 @@ struct Fork {
     return x < kBendIsTurn ? kKeepOtherSide : ClassifyByAngle(x);
   }
 
-  ManeuverType ClassifyWide(bool turnsLeft) const {
-    const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsLeft;
+  ManeuverType ClassifyWide() const {
+    const bool turnsAcross = context.ToOwnSide(chosen.relAngle) < 0;
+    const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsAcross;
     if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
     // A main road may go on in a hairpin, and the driver with it.
     const bool isHairpin = leavesMainRoad && branch.allowed && branch.twoWay && arriving.twoWay;
@@ -114,9 +117,9 @@ ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& no
                           const ManeuverEdge& branch) {
   if (IsMinorBranch(context, node, branch)) return ClassifyBend(node.edge, chosen);
   if (node.edge.category == 1 && chosen.category == 1 && branch.kind == kRamp) return kNone;
-  const Fork fork = {node.edge, chosen, branch};
-  if (fork.PassesBranchOnLeft() || fork.StaysOnFasterRoad() || fork.GoesStraightOn()) return kNone;
-  return fork.separation < kForkSpread ? fork.ClassifyNarrow() : fork.ClassifyWide(node.left);
+  const Fork fork = {context, node.edge, chosen, branch};
+  if (fork.PassesBranchAcross() || fork.StaysOnFasterRoad() || fork.GoesStraightOn()) return kNone;
+  return fork.separation < kForkSpread ? fork.ClassifyNarrow() : fork.ClassifyWide();
 }
 
 }  // namespace maneuvers

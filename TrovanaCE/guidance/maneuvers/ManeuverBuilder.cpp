@@ -55,7 +55,8 @@ void SumDistances(std::span<ManeuverNode> nodes) {
 std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const jRouteRecord& route,
                                                       const jRouteRecord* next, MapRouter* nextRouter) {
   if (!FitsRoads(router, route)) return nullptr;
-  const ManeuverContext context(router.Source().MetresPerUnit(), IsSpecialMap(router.Source().Identity().mapId));
+  jRouteMapSource& source = router.Source();
+  const ManeuverContext context(source.MetresPerUnit(), source.IsLeftTraffic(), IsSpecialMap(source.Identity().mapId));
   auto list = std::make_shared<ManeuverList>();
   list->route = route;
   list->nodes.resize(route.ways.size());

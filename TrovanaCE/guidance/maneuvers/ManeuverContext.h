@@ -59,14 +59,17 @@ inline bool GoesLeft(const ManeuverNode& node) { return node.left != (node.type 
 // Returns how far two directions lie apart, from 0 to 180.
 inline double Separation(double a, double b) { return std::fabs(AngleDiffDeg(a, b)); }
 
-// The chart's scale, and the lengths of the settings converted to its sheet units.
+// What the rules need to know of the chart, and the lengths of the settings converted to its sheet units.
 struct ManeuverContext {
-  explicit ManeuverContext(double metresPerSheetUnit, bool isSpecialMap = false)
-      : metresPerUnit(metresPerSheetUnit), specialMap(isSpecialMap) {}
+  explicit ManeuverContext(double metresPerSheetUnit, bool isLeftTraffic = false, bool isSpecialMap = false)
+      : metresPerUnit(metresPerSheetUnit), leftTraffic(isLeftTraffic), specialMap(isSpecialMap) {}
 
   uint32_t ToUnits(double metres) const { return RoundToUint(metres / metresPerUnit); }
+  // Turns an angle to the right into one to the driver's own side of the road.
+  double ToOwnSide(double angle) const { return leftTraffic ? -angle : angle; }
 
   double metresPerUnit;
+  bool leftTraffic;
   bool specialMap;  // On such a chart, stretches of one-way streets are announced.
   uint32_t referenceLength = ToUnits(jManeuverSettings::kEdgeAngleM);
   uint32_t minUseEdge = ToUnits(jManeuverSettings::kUseEdgeM);
