@@ -224,16 +224,20 @@ TEST(JunctionsTest, TheTurnIntoAStreetThatIsDrivenTwiceIsAnnounced) {
 }
 
 TEST(JunctionsTest, ACarThatDrivesAwayFromAFinishOnItsOwnStreetIsToldToTurn) {
-  Streets streets;
-  Crossing(streets);
-  Navigator car(streets.Open());
-  ASSERT_TRUE(car.Route({streets.At({0, -300}), streets.At({0, -450})}));
-  for (int second = 0; second < 15; ++second) {
-    car.Receive(streets.At({0, -300.0 + 10 * second}), 36, 0);
-    car.Step(1000);
+  for (const bool isMirrored : {false, true}) {
+    Streets streets(isMirrored);
+    Crossing(streets);
+    Navigator car(streets.Open());
+    ASSERT_TRUE(car.Route({streets.At({0, -300}), streets.At({0, -450})}));
+    for (int second = 0; second < 15; ++second) {
+      car.Receive(streets.At({0, -300.0 + 10 * second}), 36, 0);
+      car.Step(1000);
+    }
+    EXPECT_EQ(Instructions(*car.View().GetManeuvers(), isMirrored), "uturnasap");
+    EXPECT_GT(car.View().GetDistanceToManeuver(), 0);
+    // The panel's arrow turns round across the oncoming traffic.
+    EXPECT_EQ(car.View().GetRouteItem(car.View().GetNextNode())->turnAngle, isMirrored ? 180 : -180);
   }
-  EXPECT_EQ(Instructions(*car.View().GetManeuvers(), false), "uturnasap");
-  EXPECT_GT(car.View().GetDistanceToManeuver(), 0);
 }
 
 TEST(JunctionsTest, AnItemOutlinesItsJunction) {

@@ -94,7 +94,10 @@ void FillManeuverNode(const ManeuverContext& context, MapRouter& router, const j
 
 void MeasureJunction(const ManeuverContext& context, ManeuverNode& node) {
   ManeuverEdge& chosen = node.next->edge;
-  node.turnAngle = chosen.relAngle = AngleDiffDeg(chosen.startAngle, node.edge.endAngle);
+  // Who turns round on the spot does so across the oncoming traffic. The angles leave the side to chance.
+  const bool turnsRound = chosen.element == -node.edge.element;
+  chosen.relAngle = turnsRound ? context.ToOwnSide(-180) : AngleDiffDeg(chosen.startAngle, node.edge.endAngle);
+  node.turnAngle = chosen.relAngle;
   chosen.relAngleMirrored = std::fabs(chosen.relAngle);
   node.left = chosen.relAngle < 0;
   for (ManeuverEdge& branch : node.branches) {
