@@ -57,12 +57,15 @@ ImageLayers JunctionLayers(PanelKind kind, RouteItem item) {
   return layers;
 }
 
-// Two junctions close together whose roads point opposite ways are one road that crosses the roundabout.
-bool IsSameExit(const RouteItem& before, const RouteItem& item) {
+// Two junctions close together whose roads point opposite ways, first outwards and then inwards, are one road that crosses
+// the roundabout.
+bool IsSameExit(const RouteItem& before, const RouteItem& item, bool driveOnLeft) {
   constexpr uint32_t kCloseM = 50;
   constexpr double kOppositeDeg = 160;
+  const int outwards = driveOnLeft ? -1 : 1;
   return before.length < kCloseM && before.enterableCount == 1 && item.enterableCount == 1 &&
-         before.enterableAngles[0] > before.turnAngle && item.enterableAngles[0] < item.turnAngle &&
+         (before.enterableAngles[0] - before.turnAngle) * outwards > 0 &&
+         (item.enterableAngles[0] - item.turnAngle) * outwards < 0 &&
          std::abs(NormalizeDeg180(before.enterableAngles[0] - item.enterableAngles[0])) > kOppositeDeg;
 }
 
@@ -87,7 +90,7 @@ ImageLayers RoundaboutLayers(const PanelManeuver& maneuver) {
   const RouteItem& last = LastJunction(maneuver);
   int exits = 0;
   for (const RouteItem* item = &entry; item != &last; ++item) {
-    exits += item[1].enterableCount > 0 && !IsSameExit(item[0], item[1]);
+    exits += item[1].enterableCount > 0 && !IsSameExit(item[0], item[1], maneuver.driveOnLeft);
   }
   return {FormatWide(u"navPanel_man1_k_exit_%02d|navPanel_man1_k_exit_mask", exits),
           RoundaboutImageName(ExitAngle(entry, last, exits, maneuver.driveOnLeft)) +

@@ -81,6 +81,16 @@ TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
   EXPECT_EQ(Joined(FirstManeuverLayers({PanelKind::kRoundabout, pieces})), cases[2].layers);
 }
 
+TEST(Pictograms, ARoadThatCrossesARoundaboutIsOneExit) {
+  for (const int16_t side : {1, -1}) {
+    std::vector<RouteItem> items = Roundabout(3, {1000, 0});
+    for (RouteItem& item : items) item.turnAngle *= side, item.enterableAngles[0] *= side;
+    items[2].enterableAngles[0] = static_cast<int16_t>(-125 * side);
+    const std::string layers = Joined(FirstManeuverLayers({PanelKind::kRoundabout, items, side < 0}));
+    EXPECT_TRUE(layers.starts_with("man1_k_exit_02")) << layers;
+  }
+}
+
 TEST(PanelStatus, DistancesAreCutNotRounded) {
   for (const auto& [metres, text] : std::initializer_list<std::pair<int, std::u16string_view>>{
            {-1, u""}, {999, u"999"}, {1000, u"1.0"}, {9999, u"9.9"}, {10000, u"10"}, {123456, u"123"}}) {
