@@ -126,14 +126,16 @@ void ObjectSearchStore::RemoveTwins() {
   });
 }
 
-// Two towns of one name may each have a street of the same name. Without a centre all distances are equal.
+// Two towns of one name may each have a street of the same name, with other streets listed between the two. Without a
+// centre all distances are equal.
 void ObjectSearchStore::PutNearerNamesakesFirst() {
   const auto townOf = [](const SearchHit& street) { return street.set->Categories().GetName(street.category); };
   for (size_t i = 0; i < hits_.size(); ++i) {
-    // Hits of one name follow each other.
-    for (size_t j = i + 1; j < hits_.size() && hits_[j].name == hits_[i].name; ++j) {
+    for (size_t j = i + 1; j < hits_.size(); ++j) {
       SearchHit &first = hits_[i], &second = hits_[j];
-      if (second.distanceKm < first.distanceKm && townOf(second) == townOf(first)) std::swap(first, second);
+      if (second.distanceKm < first.distanceKm && second.name == first.name && townOf(second) == townOf(first)) {
+        std::swap(first, second);
+      }
     }
   }
 }

@@ -50,6 +50,25 @@ TEST(ObjectSearchStore, FindsAccentedLettersInEitherCase) {
   EXPECT_EQ(store.GetNextLetters(), u"š");
 }
 
+// Two towns of one name.
+TEST(ObjectSearchStore, ListsTheStreetOfTheNearerTownBeforeItsNamesake) {
+  ObjectSetWriter writer(ObjectSetKind::kStreets);
+  const uint16_t west = writer.AddCategory(u"Newton", u"Newton"), east = writer.AddCategory(u"Newton", u"Newton");
+  for (const auto* name : {u"Lake Street", u"Mill Street"}) writer.AddNamed(At(0, 0), name, west);
+  for (const auto* name : {u"Lake Street", u"Mill Street"}) writer.AddNamed(At(5000, 0), name, east);
+  ObjectSearchStore store;
+  store.SetObjectSet(std::make_shared<MapObjectSet>(OpenSet(writer)));
+  for (const double centre : {0, 5000}) {
+    store.SetSearchArea(MapToGeo(At(centre, 0)), 0);
+    for (const auto* text : {u"mill street", u"street"}) {
+      const std::span<const SearchHit> hits = store.Begin(text);
+      const auto best = std::ranges::find(hits, u"Mill Street", &SearchHit::name);
+      ASSERT_NE(best, hits.end());
+      EXPECT_LT(best->distanceKm, 1) << "of " << hits.size() << " streets";
+    }
+  }
+}
+
 TEST(ObjectSearchStore, ListsThePlacesOfNeighbouringChartsTogether) {
   const ChartObjects charts[] = {{Places({{u"Mill", At(-300, 0)}, {u"Inn", At(10, 0)}, {u"Inn", At(12, 0)}}), 4},
                                  {Places({{u"Inn", At(10, 0)}, {u"Fort", At(200, 0)}, {u"Port", At(2000, 0)}}), 7}};
