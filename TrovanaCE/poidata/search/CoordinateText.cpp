@@ -33,34 +33,38 @@ bool IsNegative(std::u16string_view text, const Axis& axis) {
 // Returns no numbers when one is malformed, such as "1.2.3". A point by itself only ends an abbreviation.
 std::vector<double> ReadNumbers(std::u16string_view text) {
   std::vector<double> numbers;
+  bool hasFraction = false;
   for (size_t at; (at = text.find_first_of(kNumberCharacters)) != text.npos;) {
     const std::u16string_view word = text.substr(at, text.find_first_not_of(kNumberCharacters, at) - at);
-    if (std::ranges::count(word, u'.') > 1) return {};
-    if (word != u".") numbers.push_back(WcsToDoubleEx(word));
     text.remove_prefix(at + word.size());
+    if (word == u".") continue;
+    // Behind a fraction stands no smaller unit but the other coordinate.
+    if (hasFraction || std::ranges::count(word, u'.') > 1) return {};
+    hasFraction = word.find(u'.') < word.size() - 1;
+    numbers.push_back(WcsToDoubleEx(word));
   }
   return numbers;
 }
 
-// In many countries the decimal point is a comma.
-std::u16string WithDecimalPoints(std::u16string_view typed) {
+// In many countries the decimal point is a comma. Several commas between digits, as in "55,45,30", part the numbers.
+std::u16string WithDecimalPoint(std::u16string_view typed) {
   const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
   std::u16string text(typed);
+  std::vector<size_t> commas;
   for (size_t i = 1; i + 1 < text.size(); ++i) {
-    if (text[i] == u',' && isDigit(text[i - 1]) && isDigit(text[i + 1])) text[i] = u'.';
+    if (text[i] == u',' && isDigit(text[i - 1]) && isDigit(text[i + 1])) commas.push_back(i);
   }
+  if (commas.size() == 1) text[commas[0]] = u'.';
   return text;
 }
 
 std::optional<double> Parse(std::u16string_view typed, const Axis& axis) {
-  const std::u16string text = WithDecimalPoints(typed.substr(0, kMaxTextLength));
+  const std::u16string text = WithDecimalPoint(typed.substr(0, kMaxTextLength));
   const std::vector<double> numbers = ReadNumbers(text);
   if (numbers.empty() || numbers.size() > 3) return {};
   double degrees = 0, unit = 1;
   for (size_t i = 0; i < numbers.size(); ++i, unit /= 60) {
     if (i > 0 && numbers[i] >= 60) return {};
-    // Behind a fraction stands no smaller unit but the other coordinate.
-    if (i + 1 < numbers.size() && numbers[i] != std::trunc(numbers[i])) return {};
     degrees += unit * numbers[i];
   }
   if (degrees > axis.limit) return {};
