@@ -102,8 +102,19 @@ LayerChange UserLayer::TakeText(std::string_view text, bool inPlace) {
   if (!set_ || !Read(text, taken) || taken.objects.empty()) return LayerChange::kRefused;
   if (taken.lostLines != 0) LogPrintf("%u lines of a backup can't be read", taken.lostLines);
   if (inPlace) objects_.clear();
+  std::erase_if(taken.objects, [this](const LayerObject& object) { return HasNamesake(object); });
   std::ranges::move(taken.objects, std::back_inserter(objects_));
   return ShowAndSave();
+}
+
+// True when an object of the same name stands at the same point. The other attributes may have changed since.
+bool UserLayer::HasNamesake(const LayerObject& object) const {
+  const auto nameOf = [label = Label()](const LayerObject& named) {
+    const std::u16string* name = named.text.FindText(label);
+    return name ? std::u16string_view(*name) : std::u16string_view();
+  };
+  return std::ranges::any_of(
+      objects_, [&](const LayerObject& own) { return own.at == object.at && nameOf(own) == nameOf(object); });
 }
 
 void UserLayer::Show() {

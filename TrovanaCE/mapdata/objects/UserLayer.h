@@ -40,8 +40,8 @@ public:
   }
   LayerChange Delete(const LayerObject& object) { return Change(&object, nullptr, nullptr); }
 
-  // These export the whole layer as text and import it again, adding to the present objects or replacing them. An older
-  // list of bookmarks is accepted too; a text without any object is not.
+  // These export the whole layer as text and import it again, adding what is missing to the present objects or replacing
+  // them. An older list of bookmarks is accepted too; a text without any object is not.
   std::string GetText() const;
   LayerChange TakeText(std::string_view text, bool inPlace);
 
@@ -49,6 +49,7 @@ private:
   uint16_t Label() const;
   bool Read(std::string_view text, LayerText& layer) const;
   bool ReadFile(UserFile& file, std::u16string_view path, LayerText& layer) const;
+  bool HasNamesake(const LayerObject& object) const;
   LayerChange Change(const LayerObject* old, const LayerObject* object, ObjectHandle* handle);
   void Show();
   LayerChange ShowAndSave();

@@ -253,7 +253,12 @@ TEST_F(Places, AreTakenBackFromElsewhere) {
   run.layer.Add(Place(46.5, -14, u"Home"));
   const std::string kept = run.layer.GetText();
   EXPECT_EQ(kept, Get("Poi.bkm"));
+  LayerObject used = run.All().at(0);
+  used.text.attributes.push_back({217, 3});
+  EXPECT_EQ(run.layer.Replace(run.All()[0], used), LayerChange::kSaved);
   run.layer.Add(Place(46.6, -14, u"Work"));
+  EXPECT_EQ(run.layer.TakeText(kept, false), LayerChange::kSaved);
+  EXPECT_EQ(run.Names(), (Names{u"Home", u"Work"})) << "each once";
   for (const std::string_view useless : {"", "2|GeneralPOI|65001\r\n", "2|GeneralPOI|65001\n18888|Cut", "<html>"}) {
     EXPECT_EQ(run.layer.TakeText(useless, true), LayerChange::kRefused);
   }
