@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 #include "guidance/Streets.h"
 #include "guidance/maneuvers/ManeuverBuilder.h"
@@ -72,6 +73,19 @@ std::string Instructions(const ManeuverList& list, bool leftTraffic) {
   return text;
 }
 
+// Traffic closes all roads but those of the route. Drivers see them still, so nothing else may be said.
+std::string InstructionsWhenOthersClose(MapsDocument& maps, const jRouteRecord& route, bool leftTraffic) {
+  const std::shared_ptr<MapRouter> router = RouteMapSet(maps).GetRouter(0);
+  std::vector<int32_t> others;
+  for (int32_t element = 1; element < static_cast<int32_t>(router->Graph()->ElementCount()); ++element) {
+    for (const int32_t way : {element, -element}) {
+      if (std::ranges::count(route.ways, way) == 0) others.push_back(way);
+    }
+  }
+  router->CloseWays(others);
+  return Instructions(*BuildManeuverList(*router, route), leftTraffic);
+}
+
 std::string Mirrored(std::string text) {
   for (size_t at = 0; (at = std::min(text.find("left", at), text.find("right", at))) != text.npos;) {
     const bool left = text[at] == 'l';
@@ -123,11 +137,14 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
     for (const bool isMirrored : {false, true}) {
       Streets streets(isMirrored);
       one.draw(streets);
-      Navigator car(streets.Open());
+      MapsDocument& maps = streets.Open();
+      Navigator car(maps);
       ASSERT_TRUE(car.Route({streets.At(one.start), streets.At(one.finish)})) << one.expected;
       std::string expected = isMirrored ? Mirrored(one.expected) : one.expected;
       if (isMirrored && expected.ends_with(" exit")) expected += "left";
-      EXPECT_EQ(Instructions(*car.View().GetManeuvers(), isMirrored), expected) << "case " << &one - cases;
+      const ManeuverList& list = *car.View().GetManeuvers();
+      EXPECT_EQ(Instructions(list, isMirrored), expected) << "case " << &one - cases;
+      EXPECT_EQ(InstructionsWhenOthersClose(maps, list.route, isMirrored), expected) << "case " << &one - cases;
     }
   }
 }
@@ -186,10 +203,13 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       Streets streets;
       streets.Add({{0, -500}, {0, 0}}, one.from);
       for (const Arm& arm : one.arms) streets.Add({{0, 0}, towards(arm, 500)}, arm.road);
-      Navigator car(streets.Open());
+      MapsDocument& maps = streets.Open();
+      Navigator car(maps);
       ASSERT_TRUE(car.Route({streets.At({0, -450}), streets.At(towards(one.arms[0], 450))}));
-      EXPECT_EQ(Instructions(*car.View().GetManeuvers(), false), side > 0 ? one.expected : Mirrored(one.expected))
-          << "case " << &one - cases;
+      const ManeuverList& list = *car.View().GetManeuvers();
+      const std::string expected = side > 0 ? one.expected : Mirrored(one.expected);
+      EXPECT_EQ(Instructions(list, false), expected) << "case " << &one - cases;
+      EXPECT_EQ(InstructionsWhenOthersClose(maps, list.route, false), expected) << "case " << &one - cases;
     }
   }
 }

@@ -58,10 +58,11 @@ ManeuverEdge MakeManeuverEdge(const ManeuverContext& context, MapRouter& router,
   ManeuverEdge edge;
   edge.element = way;
   edge.roadId = item ? item->street : cache.Street(element);
-  edge.twoWay = graph.IsDrivable(jNdxGraph::StateOf(-way));
+  // Drivers see a road also while traffic closes it, and count it among the exits.
+  edge.twoWay = router.OpenSpeedKmh(-way) != 0;
   edge.graphLength = graph.Length(element);
   edge.length = item ? item->coveredLength : edge.graphLength;
-  edge.speed = static_cast<uint8_t>(cache.SpeedKmh(way));
+  edge.speed = static_cast<uint8_t>(router.OpenSpeedKmh(way));
   edge.kind = cache.Kind(element);
   edge.category = cache.Category(element);
   edge.rank = CategoryRank(edge.category);
@@ -86,9 +87,7 @@ void FillManeuverNode(const ManeuverContext& context, MapRouter& router, const j
     const int32_t way = jNdxGraph::WayOf(link.Target());
     if (way == route.ways[index + 1]) continue;
     ManeuverEdge& branch = node.branches.emplace_back(MakeManeuverEdge(context, router, way, nullptr));
-    // Drivers count the exits that they see, also one that is closed at the moment.
-    const bool isThere = graph.IsDrivable(link.Target()) || router.IsClosedByTraffic(way);
-    branch.allowed = branch.allowedAgain = !link.IsBlocked() && isThere;
+    branch.allowed = branch.allowedAgain = !link.IsBlocked() && branch.speed != 0;
   }
 }
 

@@ -189,6 +189,12 @@ bool MapRouter::IsUsable(int32_t way) {
   return !traffic || traffic->SpeedKmh(roads_.graph.StateOf(way)) != 0;
 }
 
+uint32_t MapRouter::OpenSpeedKmh(int32_t way) const {
+  if (const uint32_t speed = roads_.cache.SpeedKmh(way)) return speed;
+  const auto closed = std::ranges::find(roads_.closed, way, &ClosedWay::way);
+  return closed != roads_.closed.end() ? closed->speedKmh : 0;
+}
+
 uint32_t MapRouter::SpeedKmh(uint32_t state) {
   if (!Load()) return 0;
   for (const jJamLayer* layer : {traffic_.get(), usualSpeeds_.get()}) {

@@ -9,7 +9,6 @@
 // the router as long as they use what it hands out, and keep neither from one fix to the next. Core thread only.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -66,7 +65,9 @@ public:
   // A way that the chart doesn't have is not usable. A way that the settings close is usable, since a drive may begin
   // there. On foot a one-way road is usable in both directions.
   bool IsUsable(int32_t way);
-  bool IsClosedByTraffic(int32_t way) const { return std::ranges::count(roads_.closed, way, &ClosedWay::way) != 0; }
+  // Returns the way's own speed, also while traffic closes it. 0 where there is no road in this direction. Requires that
+  // Graph() isn't null.
+  uint32_t OpenSpeedKmh(int32_t way) const;
   // Returns the state's speed in the current traffic, or its usual speed when traffic says nothing about it.
   uint32_t SpeedKmh(uint32_t state);
 
