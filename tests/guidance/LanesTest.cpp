@@ -18,6 +18,7 @@ struct Junction {
   bool left = false;
   std::vector<double> branchesDeg = {90};
   uint32_t branchKind = 0;
+  double turnDeg = 0;
 };
 
 // The junctions lie 400 m apart on a road of three lanes, and the first 100 m ahead.
@@ -34,6 +35,7 @@ struct LaneRoute : LaneSource {
       if (i == junctions.size()) break;
       node.type = junctions[i].type;
       node.left = junctions[i].left;
+      node.turnAngle = junctions[i].turnDeg;
       for (const double degrees : junctions[i].branchesDeg) {
         node.branches.emplace_back().relAngle = degrees;
         node.branches.back().kind = junctions[i].branchKind;
@@ -87,16 +89,14 @@ TEST(Lanes, ASignsLanesAreMarkedWhereTheRouteGoes) {
   for (const auto& [junction, lanes, marked] : cases) EXPECT_EQ(LaneRoute({junction}).Sign(85, lanes).Shown(), marked);
 }
 
-// The left one of two roads to the right isn't reached from the lane to the left.
+// The left one of two roads to the right is the way on, and isn't reached from the lane to the left.
 TEST(Lanes, AForkMayLieToOneSide) {
-  LaneRoute route({{ManeuverType::kKeepSide, true}});
-  route.guidance.maneuvers = [&] {
-    const auto list = std::make_shared<ManeuverList>();
-    list->nodes = route.guidance.maneuvers->nodes;
-    list->nodes[0].turnAngle = 39;
-    return list;
-  }();
-  EXPECT_EQ(route.Sign(85, {kLeft, kSlightRight, kRight}).Shown(), (Marks{0, kSlightRight, 0}));
+  const std::pair<Marks, Marks> cases[] = {{{kLeft, kSlightRight, kRight}, {0, kSlightRight, 0}},
+                                           {{kLeft, kStraight, kSlightRight}, {0, kStraight, 0}},
+                                           {{kStraight, kSlightRight}, {kStraight, 0}},
+                                           {{kStraight, kRight}, {kStraight, 0}}};
+  for (const auto& [lanes, marked] : cases)
+    EXPECT_EQ(LaneRoute({{.type = ManeuverType::kKeepOtherSide, .turnDeg = 39}}).Sign(85, lanes).Shown(), marked);
 }
 
 // The road that joins the route at the junction has its own sign, a few metres beside the route.

@@ -79,13 +79,12 @@ uint32_t LaneDirectionOfManeuver(const ManeuverNode& node, bool driveOnLeft) {
       return node.left ? kLeft : kRight;
     case ManeuverType::kSharpTurn:
       return node.left ? kSharpLeft : kSharpRight;
+    case ManeuverType::kKeepOtherSide:
+      // Where both roads of a fork bend to one side, the straighter one is the way on.
+      if (std::abs(node.turnAngle) > kBendDeg) return kStraight;
+      [[fallthrough]];
     case ManeuverType::kKeepSide:
-    case ManeuverType::kKeepOtherSide: {
-      const bool goesLeft = maneuvers::GoesLeft(node);
-      if (node.turnAngle != kUnset && (goesLeft ? node.turnAngle > kBendDeg : node.turnAngle < -kBendDeg))
-        return LaneDirectionOfAngle(node.turnAngle);  // Both roads of the fork lead to the other side.
-      return goesLeft ? kSlightLeft : kSlightRight;
-    }
+      return maneuvers::GoesLeft(node) ? kSlightLeft : kSlightRight;
     case ManeuverType::kUturn:
       return node.left ? kUturnLeft : kUturnRight;
     case ManeuverType::kRoundabout:
