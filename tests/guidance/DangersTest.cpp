@@ -164,6 +164,7 @@ TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
 // Lanes are shown only from signs that lie on the route.
 TEST_F(Dangers, ARouteThatIsMadeInSightOfASignFindsItOnTheWay) {
   Put(ObjectLayer::kSigns, {5, 300}, {.sides = {{{170}}}});
+  search.SetRoad(1);  // Another road would end the sign's zone.
   At({0, 100});
   ASSERT_EQ(search.GetZones().size(), 1u);
   EXPECT_FALSE(search.GetZones()[0].routeOffsetM);
