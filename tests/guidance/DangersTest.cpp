@@ -197,6 +197,26 @@ TEST_F(Dangers, ASignEndsWithItsStreet) {
   EXPECT_TRUE(search.GetZones().empty());
 }
 
+// Without a route it takes a moment until the car is known to be in another street, and by then it has passed the sign.
+TEST_F(Dangers, ALimitAtTheBeginningOfAStreetHolds) {
+  const DangerId limit = Put(ObjectLayer::kSigns, {5, 330}, {.sides = {{{180}, {{}, 300}}}});
+  Put(ObjectLayer::kSigns, {25, 330}, {.sides = {{{180}, {{}, 300}}}});  // It belongs to another road.
+  for (const double comesFromDeg : {0, 90}) {
+    search.Reset();
+    search.SetRoad(1);
+    At({-comesFromDeg / 3, 310}, comesFromDeg);
+    search.SetRoad(2);
+    for (double northM = 345; northM < 620; northM += 25) {
+      At({0, northM});
+      ASSERT_EQ(search.GetZones().size(), 1u) << northM;
+      EXPECT_EQ(search.GetZones()[0].id, limit);
+      EXPECT_TRUE(search.GetZones()[0].isPassed);
+    }
+    At({0, 650});
+    EXPECT_TRUE(search.GetZones().empty());
+  }
+}
+
 TEST_F(Dangers, AWarmSearchAllocatesNothing) {
   for (int i = 0; i < 100; ++i) Put(ObjectLayer::kCameras, {i % 10 * 100.0 + 100, i * 5.0});
   Route();

@@ -21,6 +21,7 @@ constexpr double kCameraConeTipM = 20, kCarConeTipM = 10, kCameraStripM = 40;
 constexpr uint16_t kSectionCameras[] = {18059, 18950, 18952};
 
 constexpr double kSignWithDistanceM = 201, kSignWithoutDirectionM = 50;
+constexpr double kJustPassedM = 60, kRoadsideM = 20;
 
 double Course360(double degrees) { return degrees < 0 ? degrees + 360 : degrees; }
 
@@ -262,11 +263,15 @@ void jDangerAhead::TrafficSignZone(Candidate& sign) {
     if (direction && !(facesCar && isInRange)) Leave(sign);
     return;
   }
-  if (!facesCar || !IsSignAhead(sign)) return;
+  if (!facesCar) return;
+  const bool isAhead = IsSignAhead(sign);
+  if (!isAhead && !HasJustPassed(sign)) return;
   if (isInRange) {
     // A sign that was announced has lost its zone when the car came into another street. It gets it back in silence.
-    if (!std::exchange(sign.isInside[0], true)) AddHit(sign, DangerHit::kEntered);
-    FindOrAddZone(sign).lengthM = sign.traits.sides[1].distanceM.value_or(0);
+    if (!std::exchange(sign.isInside[0], true) && isAhead) AddHit(sign, DangerHit::kEntered);
+    DangerZone& zone = FindOrAddZone(sign);
+    zone.lengthM = sign.traits.sides[1].distanceM.value_or(0);
+    if (!isAhead) FollowPassedSign(sign, zone);
   } else if (direction) {
     AddHit(sign, DangerHit::kTooFar);
     Leave(sign);
@@ -287,6 +292,14 @@ bool jDangerAhead::IsSignAhead(const Candidate& sign) const {
   const std::optional<int32_t> direction = sign.traits.sides[0].directionDeg;
   return direction ? Sight(sign.point, *direction, position_, cosLat_).IsInCone(kObjectViewDeg)
                    : Sight(position_, sign.headingDeg, sign.point, cosLat_).IsInCone(kCarViewOfSignsDeg);
+}
+
+// Limits stand where a street begins. A car that comes from another one may have passed them before it is known to be in
+// this one.
+bool jDangerAhead::HasJustPassed(const Candidate& sign) const {
+  const double lengthM = sign.traits.sides[1].distanceM.value_or(0);
+  return sign.traits.sides[0].directionDeg && sign.distanceM < lengthM &&
+         Sight(position_, courseDeg_ + 180, sign.point, cosLat_).IsInCorridor(kJustPassedM, kRoadsideM);
 }
 
 // The zone starts when the car is seen driving away behind the sign.

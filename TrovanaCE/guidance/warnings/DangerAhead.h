@@ -81,6 +81,7 @@ private:
   void TrafficSignZone(Candidate& sign);
   double TriggerDistance(const Candidate& sign) const;
   bool IsSignAhead(const Candidate& sign) const;
+  bool HasJustPassed(const Candidate& sign) const;
   void FollowPassedSign(Candidate& sign, DangerZone& zone);
 
   bool IsSameDirection(double a, double b) const;
