@@ -58,6 +58,10 @@ bool EdgeState::Update(const TrackScale& scale, const TrackFix& fix) {
   headingKnown = now;
   if (headingMissDeg <= tolerance) headingAgrees = now;
   if (headingMissDeg <= std::max(tolerance, kRoughHeadingDeg)) headingRoughly = now;
+  if (fix.speedKmh >= kFastKmh * scale.speedFactor) {
+    isDirectionKnown |= headingMissDeg <= tolerance;
+    isReversed = !isDirectionKnown && headingMissDeg > kRoughHeadingDeg;
+  }
   return true;
 }
 

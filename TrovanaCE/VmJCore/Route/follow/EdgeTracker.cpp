@@ -153,6 +153,8 @@ std::optional<EdgeState> jEdgeTracker::LookAhead(const TrackScale& scale, const 
 
 bool jEdgeTracker::NeedsSearch(const TrackScale& scale, const TrackFix& fix) const {
   if (current_.way == 0 || !current_.IsCoreFresh(fix.tick, fix.speedKmh)) return true;
+  // A parked car is put on either direction of its road. It must not be shown driving backwards.
+  if (current_.routeIndex == kNoIndex && current_.isReversed) return true;
   double limit = scale.ToUnits(kSearchFromM);
   if (current_.routeIndex != kNoIndex) {
     const bool isSideWay = route_->nodes[current_.routeIndex].edge.kind == static_cast<uint32_t>(RoadKind::kSideWay);

@@ -79,6 +79,16 @@ TEST_F(EdgeTrackerTest, BeginsAnewAfterALongGap) {
   EXPECT_TRUE(Passages().empty());
 }
 
+TEST_F(EdgeTrackerTest, ACarThatStartsOffIsSoonPutOnTheWayThatItDrives) {
+  for (const double parkedM : {100, 300}) {
+    tick += 30'000;
+    eastM = parkedM;
+    Drive(3, 0);
+    Drive(2, 15);
+    EXPECT_EQ(tracker.GetWay(), parkedM == 100 ? 1 : -2);
+  }
+}
+
 TEST(ApproachDetectorTest, ReportsAnArrivalWhenCloseOrNoLongerApproaching) {
   // The distances come two seconds apart; the answer is the step that arrives.
   const std::pair<std::vector<double>, int> cases[] = {
