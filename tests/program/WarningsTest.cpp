@@ -98,6 +98,15 @@ TEST_F(Warnings, ACameraIsAnnouncedOnceAndShownWithAFallingDistance) {
   EXPECT_EQ(Spoken(story), Said{"in0500 radar1"});
 }
 
+// It may drive off in the other direction.
+TEST_F(Warnings, AParkedCarHearsOfACameraOnlyWhenItStartsOff) {
+  PutObjects(story, ObjectLayer::kOwnCameras, {{u"RADAR1", Sea(400), {{kFacing, 180}}}});
+  for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, Sea(0));
+  EXPECT_EQ(Spoken(story), Said());
+  SailTo(100, 40);
+  EXPECT_EQ(Spoken(story), Said{"in0400 radar1"});
+}
+
 // As on a ferry, or on a street that is newer than the chart.
 TEST_F(Warnings, ARouteElsewhereSilencesNothing) {
   story.Do([] {

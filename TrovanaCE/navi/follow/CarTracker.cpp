@@ -14,6 +14,7 @@ namespace {
 
 constexpr double kSlowestKmh = 30, kFastestKmh = 120;
 constexpr double kKmhPerMs = 0.003;
+constexpr double kDrivingKmh = 15;
 constexpr double kBrakeBeforeSec = 30;
 constexpr uint32_t kLongGapMs = 1000;  // After a gap of this length the speed isn't changed.
 constexpr uint32_t kStartScale = 50000, kStartFlightMs = 2000, kEndMoveMs = 1000;
@@ -55,6 +56,7 @@ void CarTracker::ProcessFix() {
 
 void CarTracker::LosePosition(NaviState::Position state) {
   SetState(state);
+  hasDriven_ = false;
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.Params().followCar = false;
 }
@@ -86,7 +88,9 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
   car.speedKmh = fix.speedKmh;
   car.toManeuverM = route ? KnownOrMax(route->GetDistanceToManeuver()) : DBL_MAX;
   car.toNextManeuverM = route ? KnownOrMax(route->GetDistanceNextToAfter()) : DBL_MAX;
-  view_.CheckWarnings(car.shown, car.courseDeg, car.speedKmh);
+  // A parked car may drive off in either direction, so nothing lies ahead of it yet.
+  hasDriven_ |= fix.speedKmh >= kDrivingKmh;
+  view_.CheckWarnings(car.shown, hasDriven_ ? car.courseDeg : RouteEndpoint().courseDeg, car.speedKmh);
 }
 
 void CarTracker::SetState(NaviState::Position state) {

@@ -51,6 +51,7 @@ private:
   TrNaviView& view_;
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
+  bool hasDriven_ = false;   // since it was found
   bool processing_ = false;  // It guards against re-entry: guidance may draw a frame or show a message.
 
   bool simulating_ = false;
