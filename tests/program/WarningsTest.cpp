@@ -4,6 +4,7 @@
 #include <set>
 
 #include "TrUtils/Geo.h"
+#include "TrUtils/TimeUtils.h"
 #include "View/places/OnlinePoiLayer.h"
 #include "core/Settings.h"
 #include "core/TrApp.h"
@@ -13,6 +14,7 @@
 #include "navi/follow/TrAutoScale.h"
 #include "skin/ImageContainer.h"
 #include "skin/TrResources.h"
+#include "support/MapRecords.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
@@ -105,6 +107,19 @@ TEST_F(Warnings, AParkedCarHearsOfACameraOnlyWhenItStartsOff) {
   EXPECT_EQ(Spoken(story), Said());
   SailTo(100, 40);
   EXPECT_EQ(Spoken(story), Said{"in0400 radar1"});
+}
+
+TEST_F(Warnings, AReportIsToldOnceWhileOthersConfirmItAndGoesWhenItEnds) {
+  for (int northM = 100; northM <= 500; northM += 100) {
+    const MapRecords confirmed = std::move(MapRecords().Report(4, Sea(650), TimeNow()));
+    GetApp().DinPoiLayerUpdate(confirmed.Groups(), confirmed.Points());
+    SailTo(northM, 20);
+    EXPECT_EQ(Ahead().size(), northM > 100 ? 1u : 0u) << northM;
+  }
+  EXPECT_EQ(Spoken(story), Said{"in0500 appr2accident"});
+  GetApp().DinPoiLayerUpdate({}, {});
+  SailTo(520, 20);
+  EXPECT_TRUE(Ahead().empty());
 }
 
 // As on a ferry, or on a street that is newer than the chart.

@@ -98,7 +98,7 @@ void jDangerAhead::Gather(const jRouteAhead* route) {
   for (Candidate& candidate : candidates_) candidate.isListed = false;
   const size_t known = candidates_.size();
   const jDangerSource::Query query = {position_, cosLat_, speedKmh_, MapBoxAround(position_, radiusM_, cosLat_),
-                                      MapBoxAround(position_, WideRadiusM(), cosLat_)};
+                                      MapBoxAround(position_, 2 * radiusM_, cosLat_)};
   for (jDangerSource* source : sources_) {
     if (!source->Begin(query)) continue;
     DangerId id;
@@ -156,7 +156,10 @@ bool jDangerAhead::Measure(Candidate& candidate, jRouteAhead* route) {
 
 void jDangerAhead::ApplyRule(Candidate& candidate) {
   if (candidate.id.IsReport()) {
-    GenericZone(candidate, Has(wideCodes_, candidate.traits.code) ? WideRadiusM() : radiusM_);
+    // The service may have dropped it.
+    if (!candidate.isListed) return Leave(candidate);
+    const bool reachesFar = speedKmh_ > kFastKmh && Has(wideCodes_, candidate.traits.code);
+    GenericZone(candidate, reachesFar ? 2 * radiusM_ : radiusM_);
   } else if (candidate.id.IsSign()) {
     TrafficSignZone(candidate);
   } else if (candidate.id.IsCamera()) {
@@ -340,6 +343,7 @@ DangerZone& jDangerAhead::FindOrAddZone(const Candidate& candidate) {
                                         .speedKmh = candidate.traits.speedKmh,
                                         .routeOffsetM = candidate.routeOffsetM,
                                         .turnedDeg = TurnedDeg(candidate.headingDeg, candidate.traits),
+                                        .reportMinute = candidate.traits.reportMinute,
                                         .lastPoint = candidate.point,
                                         .roadId = roadId_});
 }

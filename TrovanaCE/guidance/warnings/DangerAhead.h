@@ -68,7 +68,6 @@ private:
   };
   enum class CameraRule { kCamera, kTwoSidedSign };
 
-  double WideRadiusM() const { return speedKmh_ > kFastKmh ? 2 * radiusM_ : radiusM_; }
   void Gather(const jRouteAhead* route);
   void AccumulateZones();
   bool Measure(Candidate& candidate, jRouteAhead* route);

@@ -11,18 +11,17 @@
 #include "mapdata/objects/ObjectLayers.h"
 
 // Identifies an object for as long as it exists. The highest 16 bits are the layer of a map's object, or the kind of a
-// report. The next 16 are its chart, or the minute of the day at which it was reported.
+// report. The next 16 are its chart.
 struct DangerId {
   static constexpr uint32_t kLastReportKind = 32;
 
-  static DangerId Of(uint32_t layerOrKind, int chartOrMinute, uint32_t number) {
-    return {uint64_t{layerOrKind} << 48 | uint64_t{static_cast<uint16_t>(chartOrMinute)} << 32 | number};
+  static DangerId Of(uint32_t layerOrKind, int chart, uint32_t number) {
+    return {uint64_t{layerOrKind} << 48 | uint64_t{static_cast<uint16_t>(chart)} << 32 | number};
   }
   static DangerId Of(const ObjectRef& ref) { return Of(static_cast<uint32_t>(ref.layer), ref.chart, ref.object); }
 
   bool IsReport() const { return ReportKind() <= kLastReportKind; }
   uint32_t ReportKind() const { return static_cast<uint32_t>(bits >> 48); }
-  int ReportMinute() const { return static_cast<int16_t>(bits >> 32); }  // It is in UTC.
 
   bool IsSign() const { return Layer() == ObjectLayer::kSigns || Layer() == ObjectLayer::kOwnSigns; }
   bool IsCamera() const { return Layer() == ObjectLayer::kCameras || Layer() == ObjectLayer::kOwnCameras; }
@@ -56,6 +55,7 @@ struct DangerTraits {
   std::array<DangerSide, 2> sides = {};
   uint16_t speedKmh = 0;
   uint8_t cameraType = kByClass;
+  int reportMinute = 0;  // of the day, in UTC, at which a road event was reported
 };
 
 class jDangerSource {
@@ -65,7 +65,7 @@ public:
     double cosLat = 1;
     double speedKmh = 0;
     MapRect box;         // It spans the search radius around the position.
-    MapRect reportsBox;  // A fast car hears of some reports earlier.
+    MapRect reportsBox;  // It is twice as wide, since a fast car hears of some reports earlier.
   };
 
   virtual ~jDangerSource() = default;
@@ -87,6 +87,7 @@ struct DangerZone {
   uint16_t speedKmh = 0;
   std::optional<int32_t> routeOffsetM = {};  // The object lies this far beside the route.
   double turnedDeg = 0;                      // It faces so far away from those who drive there.
+  int reportMinute = 0;
   bool isPassed = false;
   bool hasStarted = false;
   MapPoint lastPoint = {};  // The distance is measured from here.

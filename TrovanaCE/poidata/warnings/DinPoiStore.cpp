@@ -94,7 +94,8 @@ void DinPoiStore::AddAheadObject(const DangerZone& zone) {
                        zone.routeOffsetM,
                        zone.isPassed,
                        zone.speedKmh,
-                       zone.turnedDeg};
+                       zone.turnedDeg,
+                       zone.reportMinute};
   const KindEntry* entry = FindKind(object.code);
   const bool isCamera = entry && entry->kind == kCamera;
   if (!isCamera || IsShown(*entry)) {

@@ -25,6 +25,7 @@ struct WarnObject {
   bool isPassed = false;
   uint16_t speedKmh = 0;
   double turnedDeg = 0;  // It faces so far away from those who drive there.
+  int reportMinute = 0;
 };
 
 class DinPoiStore final : public WarnStore, public LaneSource {

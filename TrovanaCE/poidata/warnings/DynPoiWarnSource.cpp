@@ -1,7 +1,7 @@
 #include "poidata/warnings/DynPoiWarnSource.h"
 
 #include "TrUtils/GeoRect.h"
-#include "TrUtils/NumCast.h"
+#include "TrUtils/TimeUtils.h"
 #include "TrUtils/wire/Crc.h"
 #include "overlays/online/DinPoiLayer.h"
 
@@ -11,11 +11,16 @@ bool DynPoiWarnSource::Begin(const Query& query) {
 }
 
 bool DynPoiWarnSource::Next(DangerId& id, MapPoint& point) {
-  constexpr int kMinutesPerDay = 24 * 60;
   if (next_ >= hits_.size()) return false;
   const DinPoiHit& hit = hits_[next_++];
   point = GeoToMap(hit.position);
-  const int minute = SaturateCast<int>((hit.time - std::floor(hit.time)) * kMinutesPerDay);
-  id = DangerId::Of(hit.kind, minute, Crc32(&point, sizeof point));
+  id = DangerId::Of(hit.kind, 0, Crc32(&point, sizeof point));
   return true;
+}
+
+DangerTraits DynPoiWarnSource::Record() {
+  constexpr int kMinutesPerDay = 24 * 60;
+  const DinPoiHit& hit = hits_[next_ - 1];
+  return {.code = static_cast<uint16_t>(hit.kind),
+          .reportMinute = static_cast<int>(OleToUnix(hit.time) / 60 % kMinutesPerDay)};
 }

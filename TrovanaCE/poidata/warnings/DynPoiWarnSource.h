@@ -18,9 +18,9 @@ public:
   uint32_t GetDPoiMask() const { return kindMask_; }
 
   bool Begin(const Query& query) override;
-  // A report has the same id for as long as its kind, its place and its time stay.
+  // A report keeps its id when another driver confirms it, which makes it younger.
   bool Next(DangerId& id, MapPoint& point) override;
-  DangerTraits Record() override { return {static_cast<uint16_t>(hits_[next_ - 1].kind)}; }
+  DangerTraits Record() override;
 
 private:
   const TrDinPoiLayer& layer_;

@@ -22,8 +22,7 @@ struct Captions {
 Captions CaptionsOf(const WarnObject& object) {
   const auto distanceM = SaturateCast<int32_t>(object.distanceM);
   if (object.id.IsReport()) {
-    return {FormatReportTime(object.id.ReportMinute(), TimeZoneBiasMin()),
-            FormatPoiDistance(distanceM, kReportMetresUpToM)};
+    return {FormatReportTime(object.reportMinute, TimeZoneBiasMin()), FormatPoiDistance(distanceM, kReportMetresUpToM)};
   }
   if (object.id.IsCamera()) return {.below = FormatPoiDistance(distanceM, kMetresUpToM)};
   if (!object.id.IsSign()) return {};
