@@ -122,12 +122,14 @@ TEST_F(Dangers, AFastCarHearsOfCamerasAndPatrolsTwiceAsEarly) {
   ExpectOnceAt(hole, 500);
 }
 
-TEST_F(Dangers, ADriverWhoSlowsDownForACameraKeepsItsWarning) {
+TEST_F(Dangers, ADriverWhoSlowsDownForACameraOrAPatrolKeepsItsWarning) {
+  search.SetWideCodes({static_cast<uint16_t>(RoadEvent::kPolice)});
+  PutReport(RoadEvent::kPolice, {5, 950});
   const DangerId camera = Put(ObjectLayer::kCameras, {5, 900}, Facing(180));
   DriveTo(200, 100);
   for (double metres = 300; metres < 850; metres += 100) {
     DriveTo(metres, 60);
-    EXPECT_EQ(search.GetZones().size(), 1u) << metres;
+    EXPECT_EQ(search.GetZones().size(), 2u) << metres;
   }
   ExpectOnceAt(camera, 900);
 }

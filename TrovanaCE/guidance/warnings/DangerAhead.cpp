@@ -158,8 +158,8 @@ void jDangerAhead::ApplyRule(Candidate& candidate) {
   if (candidate.id.IsReport()) {
     // The service may have dropped it.
     if (!candidate.isListed) return Leave(candidate);
-    const bool reachesFar = speedKmh_ > kFastKmh && Has(wideCodes_, candidate.traits.code);
-    GenericZone(candidate, reachesFar ? 2 * radiusM_ : radiusM_);
+    const bool reachesFar = speedKmh_ > kFastKmh || candidate.isInside[0];
+    GenericZone(candidate, reachesFar && Has(wideCodes_, candidate.traits.code) ? 2 * radiusM_ : radiusM_);
   } else if (candidate.id.IsSign()) {
     TrafficSignZone(candidate);
   } else if (candidate.id.IsCamera()) {
