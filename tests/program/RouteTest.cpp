@@ -189,6 +189,13 @@ TEST(Route, TellsTheNamesOfItsRoadsAndTheTurnsBetweenThem) {
   }
 }
 
+TEST(Route, IsListedWithoutAFinishAtTheGateOfAYard) {
+  Story story;
+  SetRoute(story, kSouthYard, kCapitalStreet);
+  story.Command(u"r_listing");
+  EXPECT_EQ(std::ranges::count(ScreenTexts(), u"улица Стекольщиков"), 1);
+}
+
 TEST(Route, JoinsAnyTwoPlacesOfTheCountry) {
   Story story;
   std::minstd_rand random(1);

@@ -22,6 +22,9 @@ constexpr std::u16string_view kPictures[] = {{},           {},           {},    
 bool IsKnown(double value) { return value >= 0 && value < 1e20; }
 std::u16string_view WithoutBrackets(std::u16string_view road) { return road.substr(0, road.find(u" (")); }
 
+// At a chart's border, or a yard's gate, the route neither ends nor begins.
+bool IsOnTheWay(RouteEndKind end) { return end == RouteEndKind::kBorder || end == RouteEndKind::kYardExit; }
+
 // Returns the length and time of a stretch, such as "1.2 km, 0:03'".
 std::u16string DescribeStretch(const jLegendItem& item) {
   std::u16string text;
@@ -48,10 +51,8 @@ public:
     SetActionHandler(u"show", [this] { OnEdit(); });
     for (const RouteLegendEntry& entry : legend) {
       for (jLegendItem item : entry.items) {
-        // At a chart's border the route neither ends nor begins.
-        if (item.kind == jLegendItem::kApproach && entry.startKind == RouteEndKind::kBorder) continue;
-        if (item.kind == jLegendItem::kLastStretch && entry.finishKind == RouteEndKind::kBorder)
-          item.kind = jLegendItem::kStraight;
+        if (item.kind == jLegendItem::kApproach && IsOnTheWay(entry.startKind)) continue;
+        if (item.kind == jLegendItem::kLastStretch && IsOnTheWay(entry.finishKind)) item.kind = entry.turnAtGate;
         AddLine(item);
       }
     }

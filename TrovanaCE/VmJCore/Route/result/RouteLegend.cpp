@@ -15,22 +15,36 @@ namespace {
 
 constexpr size_t kMaxName = 31;
 
-// An end of a way, and the first other point from there.
-struct WayEnd {
+// An end of a line, and the first other point from there.
+struct LineEnd {
   PlanePoint junction;
   PlanePoint inside;
 };
 
-std::optional<WayEnd> StartOf(jRouteMapSource& source, int32_t way) {
-  const std::span<const PlanePoint> points = source.ReadPoints(static_cast<uint32_t>(std::abs(way)));
-  if (points.empty()) return std::nullopt;
-  const auto at = [&](size_t step) { return points[way > 0 ? step : points.size() - 1 - step]; };
-  WayEnd end = {at(0), at(0)};
+LineEnd EndOf(std::span<const PlanePoint> points, bool isStart) {
+  const auto at = [&](size_t step) { return points[isStart ? step : points.size() - 1 - step]; };
+  LineEnd end = {at(0), at(0)};
   for (size_t step = 1; step < points.size() && end.inside == end.junction; ++step) end.inside = at(step);
   return end;
 }
 
+std::optional<LineEnd> StartOf(jRouteMapSource& source, int32_t way) {
+  const std::span<const PlanePoint> points = source.ReadPoints(static_cast<uint32_t>(std::abs(way)));
+  return points.empty() ? std::nullopt : std::optional(EndOf(points, way > 0));
+}
+
 double DirectionOf(PlanePoint from, PlanePoint to) { return std::atan2(double(to.y) - from.y, double(to.x) - from.x); }
+
+jLegendItem::Kind KindOfTurn(const LineEnd& in, const LineEnd& out, bool isLeftTraffic) {
+  constexpr double kStraightDeg = 20, kUturnDeg = 160, kExactlyBackDeg = 179.5;
+  const double turn = WrapAnglePi(DirectionOf(out.junction, out.inside) - DirectionOf(in.inside, in.junction));
+  const double rightDeg = turn * kDegPerRad;
+  // Cars turn round across the oncoming traffic.
+  const double acrossDeg = isLeftTraffic ? rightDeg : -rightDeg;
+  if (std::abs(rightDeg) > kExactlyBackDeg || acrossDeg > kUturnDeg) return jLegendItem::kUturn;
+  if (std::abs(rightDeg) <= kStraightDeg) return jLegendItem::kStraight;
+  return rightDeg > 0 ? jLegendItem::kRight : jLegendItem::kLeft;
+}
 
 struct Turn {
   jLegendItem::Kind kind = jLegendItem::kUnknownTurn;
@@ -38,16 +52,9 @@ struct Turn {
 };
 
 Turn TurnAt(jRouteMapSource& source, int32_t way, int32_t next) {
-  constexpr double kStraightDeg = 20, kUturnDeg = 160, kExactlyBackDeg = 179.5;
-  const std::optional<WayEnd> in = StartOf(source, -way), out = StartOf(source, next);
+  const std::optional<LineEnd> in = StartOf(source, -way), out = StartOf(source, next);
   if (!in || !out) return {};
-  const double turn = WrapAnglePi(DirectionOf(in->junction, out->inside) - DirectionOf(in->inside, in->junction));
-  const double rightDeg = turn * kDegPerRad;
-  // Cars turn round across the oncoming traffic.
-  const double acrossDeg = source.IsLeftTraffic() ? rightDeg : -rightDeg;
-  if (std::abs(rightDeg) > kExactlyBackDeg || acrossDeg > kUturnDeg) return {jLegendItem::kUturn, in->junction};
-  if (std::abs(rightDeg) <= kStraightDeg) return {jLegendItem::kStraight, in->junction};
-  return {rightDeg > 0 ? jLegendItem::kRight : jLegendItem::kLeft, in->junction};
+  return {KindOfTurn(*in, *out, source.IsLeftTraffic()), in->junction};
 }
 
 // A stretch without a name goes on with any road, and so does one whose name begins with the same word.
@@ -102,6 +109,10 @@ RouteLegendData BuildRouteLegend(const RouteMapSet& maps, std::span<const jRoute
     if (!router) continue;
     jRouteMapSource& source = router->Source();
     entry = {record.startKind, record.finishKind, record.chart, source.Identity().mapId, BuildItems(source, record)};
+    if (record.finishKind == RouteEndKind::kYardExit && &record != &records.back()) {
+      const LineEnd out = EndOf((&record)[1].points, true);
+      entry.turnAtGate = KindOfTurn(EndOf(record.points, false), out, record.leftTraffic);
+    }
   }
   return legend;
 }

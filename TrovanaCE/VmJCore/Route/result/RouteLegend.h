@@ -36,7 +36,8 @@ struct RouteLegendEntry {
   RouteEndKind finishKind = RouteEndKind::kRouteEnd;
   int chart = -1;
   uint32_t mapId = 0;
-  std::vector<jLegendItem> items = {};  // none when the record's chart is gone
+  std::vector<jLegendItem> items = {};                    // none when the record's chart is gone
+  jLegendItem::Kind turnAtGate = jLegendItem::kStraight;  // of the yard where the record ends
 };
 
 // One entry for each record.

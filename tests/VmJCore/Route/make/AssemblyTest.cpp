@@ -169,12 +169,14 @@ TEST(Assembly, LeavesAndEntersAYardByTheCheapestExit) {
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{0, kYards, kRouteEnd, kYardExit}, {0, kRoads, kYardExit, kRouteEnd}}));
   EXPECT_EQ(land.Ways(), (Ways{-3, -1, -1}));
   ExpectWhole(land, 88 + 80 + 402);
+  EXPECT_EQ(land.manager->Legend()[0].turnAtGate, jLegendItem::kRight);
 
   // The farther gate saves the long way round.
   ASSERT_TRUE(land.Route({{-400, 200}, {90, 82}}));
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{0, kRoads, kRouteEnd, kYardExit}, {0, kYards, kYardExit, kRouteEnd}}));
   EXPECT_EQ(land.Ways(), (Ways{3, -2, 3}));
   ExpectWhole(land, 402 + 120 + 88);
+  EXPECT_EQ(land.manager->Legend()[0].turnAtGate, jLegendItem::kRight);
 
   ASSERT_TRUE(land.Route({{90, 82}, {3, 150}}));
   EXPECT_EQ(PiecesOf(land), (std::vector<Piece>{{0, kYards, kRouteEnd, kRouteEnd}}));
