@@ -6,6 +6,8 @@
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/roads/EdgeProjection.h"
+#include "VmJCore/Route/roads/MapRouter.h"
+#include "VmJCore/Route/roads/RouteMapSet.h"
 #include "guidance/Guidance.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
@@ -240,5 +242,24 @@ TEST_F(OnTheWay, ADetourLeavesTheRoadAheadOnEveryKindOfRoute) {
     EXPECT_EQ(land->Ways()[1], around) << int{type};
     Fix({135, 0}, 6, 90);
     EXPECT_LT(land->manager->GetRouteView().GetTimeToEnd(), 2 * before) << int{type};
+  }
+}
+
+TEST_F(OnTheWay, WhereThereIsNoDetourTheRouteStaysEvenWhenItIsIncomplete) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  const int32_t ahead = town.Road({{1000, 0}, {2000, 0}});
+  town.Road({{2000, 0}, {3000, 0}});
+  town.Road({{200, 800}, {600, 800}});  // an island
+  for (const bool isWhole : {true, false}) {
+    Open({town});
+    std::vector<Spot> spots = {{100, 0}, {2900, 0}};
+    if (!isWhole) spots.push_back({400, 800});
+    ASSERT_TRUE(land->Route(spots));
+    ASSERT_EQ(land->manager->GetOutcome(), isWhole ? RouteOutcome::kWhole : RouteOutcome::kPartial);
+    Drive(100, 130, 6);
+    RouteMapSet(land->Maps()).GetRouter(0)->CloseWays(std::array{ahead, -ahead});
+    land->manager->Bypass();
+    EXPECT_TRUE(land->manager->IsRoute()) << isWhole;
   }
 }

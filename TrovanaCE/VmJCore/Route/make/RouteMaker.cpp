@@ -92,9 +92,8 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   const RouteOutcome oldOutcome = outcome_;
 
   const bool isMade = MakeFromRouteSet(reason, position, old, oldPassed);
-  // The coarse route serves until the detailed chart has a whole one to offer, and any route where there is no detour.
-  const bool isWorse = (reason == MakeReason::kBetterChart || reason == MakeReason::kBypass) &&
-                       oldOutcome == RouteOutcome::kWhole && outcome_ != RouteOutcome::kWhole;
+  // The coarse route serves until the detailed chart has as good a one to offer, and any route where there is no detour.
+  const bool isWorse = (reason == MakeReason::kBetterChart || reason == MakeReason::kBypass) && outcome_ > oldOutcome;
   if (isWorse) outcome_ = oldOutcome;
   const bool differs = isMade && !isWorse && RouteListChanged(std::span(old).subspan(oldPassed), records_);
   const bool isAskedFor =
