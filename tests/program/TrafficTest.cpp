@@ -261,6 +261,22 @@ TEST_F(TrafficTest, AClosedRoadWithoutADetourLeavesRouteAndArrivalAsTheyWere) {
   EXPECT_EQ(Route().ways, open.ways);
 }
 
+// The list of turns still has those stretches.
+TEST_F(TrafficTest, ARoadThatClosesBehindTheCarKeepsItsTime) {
+  DriveRoute(story, Access(), 60);
+  const jRouteRecord open = Route();
+  const uint32_t node = GetCoreContext().view->GetRouteManager()->GetRouteView().GetCurrentNode();
+  ASSERT_GT(node, 1u);
+  std::string closed;
+  for (const int32_t way : std::span(open.ways).first(node - 1)) {
+    for (const int32_t direction : {way, -way}) closed += std::to_string(direction) + " 0 90 0\n";
+  }
+  server.Put("1.jams", closed);
+  Refresh();
+  EXPECT_EQ(Route().ways, open.ways);
+  EXPECT_NEAR(Route().timeSec, open.timeSec, 1);
+}
+
 TEST_F(TrafficTest, AClosedExitOfARoundaboutStillCounts) {
   const demo::Region& region = DemoCountry().regions[0];
   const auto isRing = [&](int32_t way) {

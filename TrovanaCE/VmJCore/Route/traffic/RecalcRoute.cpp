@@ -62,6 +62,14 @@ bool EndsOnClosedStreet(const RouteMapSet& maps, const jRouteRecord& old) {
   return old.finishKind != RouteEndKind::kBorder && router && !router->IsUsable(old.ways.back());
 }
 
+// A closed road, or a closed turn, keeps the time that it had. With one of its own the car would arrive tomorrow.
+void KeepTimesOfClosedRoads(std::span<const jPathItem> before, jRouteRecord& record) {
+  for (size_t i = 0; i < before.size(); ++i) {
+    if (record.items[i].timeUnits >= kNeverCost) record.items[i] = before[i];
+  }
+  record.RecalcTime();
+}
+
 }  // namespace
 
 bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed) {
@@ -88,18 +96,18 @@ bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, 
   EndLegWith(leg, *(rest - 1));
   if (isRestricted) leg.chart = leg.finish.chartOfPoint = leg.start.chart;
 
-  const jRouteRecord before = *oldPiece;
+  const std::vector<jPathItem> before = oldPiece->items;
   auto [made, isWhole] = AssembleLeg(Context(), leg, &*oldPiece);
-  const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
-  if (!isWhole || newPiece == made.end()) {
-    // The only way is closed, and with its time the car would arrive tomorrow.
-    *oldPiece = before;
-    return false;
-  }
-  if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return false;
-  const bool beginsInYard = newPiece != made.begin();
-  const bool isKept = beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece);
-  if (isKept && !EndsNearer(made.back(), *(rest - 1)) && !EndsOnClosedStreet(maps_, *(rest - 1))) return false;
+  const bool staysOnOldPiece = [&] {
+    const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
+    if (!isWhole || newPiece == made.end()) return true;
+    if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return true;
+    const bool beginsInYard = newPiece != made.begin();
+    const bool isKept = beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece);
+    return isKept && !EndsNearer(made.back(), *(rest - 1)) && !EndsOnClosedStreet(maps_, *(rest - 1));
+  }();
+  KeepTimesOfClosedRoads(before, *oldPiece);
+  if (staysOnOldPiece) return false;
 
   records_ = std::move(made);
   records_.insert(records_.end(), rest, followed.end());
