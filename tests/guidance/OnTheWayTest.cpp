@@ -212,6 +212,19 @@ TEST_F(OnTheWay, AWalkerIsLedThroughAOneWayStreetAgainstItsTraffic) {
   }
 }
 
+// The route leads on to the next junction and back.
+TEST_F(OnTheWay, ADriverWhoTurnsRoundSoonerThanTheRouteArrives) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  town.Road({{1000, 0}, {2000, 0}});
+  Open({town});
+  ASSERT_TRUE(land->Route({{400, 0}, {300, 0}}));
+  Drive(400, 450, 40);
+  EXPECT_GT(land->manager->GetRouteView().GetDistanceToEnd(), 1000);
+  for (double x = 450; x > 290; x -= 10) Fix({x, 0}, 36, 270);
+  EXPECT_EQ(arrivals.count, 1);
+}
+
 // The driver misses the turn, and the road ends after two pieces.
 TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   LandChart town({-1000, -1000}, {4000, 1000});

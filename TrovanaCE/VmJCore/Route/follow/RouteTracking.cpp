@@ -210,13 +210,14 @@ bool RouteTracking::HasDrivenHere(double speedKmh) {
 
   const uint32_t tick = keeper_.GetFixTick();
   double restM = keeper_.Guidance().totals.distToEndM;
-  if (nearest_) {
+  // Who turns round sooner than the route does leaves out all that lay between.
+  if (nearest_ && way_ != -nearest_->way) {
     const double seconds = TicksBetween(nearest_->tick, tick) / 1000.0;
     const double drivenM = std::max(speedKmh, kLeastKmh) / 3.6 * kSpeedUp * seconds;
     if (restM < nearest_->restM - drivenM - kSlackM) return false;
     restM = std::min(restM, nearest_->restM);
   }
-  nearest_ = {restM, tick};
+  nearest_ = {restM, tick, way_};
   return true;
 }
 

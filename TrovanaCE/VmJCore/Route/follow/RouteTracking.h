@@ -70,6 +70,7 @@ private:
   struct Nearest {
     double restM;
     uint32_t tick;
+    int32_t way;
   };
   std::optional<Nearest> nearest_;  // that the car has come to the record's end
 
