@@ -52,3 +52,15 @@ TEST(RoundaboutsTest, ThePanelShowsTheWayOutWhileTheCarIsInside) {
   }
   EXPECT_EQ(car.View().GetNextKind(), PanelKind::kRight);
 }
+
+// The driver has missed the exit to the right, and gets a new route inside the roundabout.
+TEST(RoundaboutsTest, ExitsAreCountedFromTheCarWhenTheRouteBeginsInside) {
+  Streets streets;
+  Navigator car(DrawRoundabout(streets).Open());
+  ASSERT_TRUE(car.Route({streets.At({19.5, 15.5}), streets.At({-400, kRadiusM})}));
+  for (const demo::Vec place : {demo::Vec{19.5, 15.5}, {20, 18}}) {
+    car.Receive(streets.At(place), 20, 10);
+    car.Step(500);
+  }
+  EXPECT_EQ(car.phrases.said, std::vector<std::string>{"cycle 3 exit"});
+}

@@ -45,15 +45,18 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
   if (chosen.kind != kRoundaboutRoad) {
     if (!entry_) return false;
     Leave(node);
-  } else if (!entry_) {
+    return true;
+  }
+  if (!entry_) {
     entry_ = &node;
     node.type = kRoundabout;
     node.count = node.count2 = 1;
-  } else {
-    for (const ManeuverEdge& exit : node.branches) {
-      if (!exit.allowed || exit.kind == kRoundaboutRoad) continue;
-      ++(exit.relAngle < chosen.relAngle ? entry_->count2 : entry_->count);
-    }
+  }
+  // A route that begins on the roundabout passes exits from its first junction on.
+  if (node.edge.kind != kRoundaboutRoad) return true;
+  for (const ManeuverEdge& exit : node.branches) {
+    if (!exit.allowed || exit.kind == kRoundaboutRoad) continue;
+    ++(exit.relAngle < chosen.relAngle ? entry_->count2 : entry_->count);
   }
   return true;
 }

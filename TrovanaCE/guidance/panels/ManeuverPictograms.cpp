@@ -88,7 +88,8 @@ int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, 
 ImageLayers RoundaboutLayers(const PanelManeuver& maneuver) {
   const RouteItem& entry = maneuver.items[0];
   const RouteItem& last = LastJunction(maneuver);
-  int exits = 0;
+  // A route that begins on the roundabout passes exits from its first junction on.
+  int exits = entry.roadKind == kRoundaboutRoad && entry.enterableCount > 0;
   for (const RouteItem* item = &entry; item != &last; ++item) {
     exits += item[1].enterableCount > 0 && !IsSameExit(item[0], item[1], maneuver.driveOnLeft);
   }

@@ -79,6 +79,9 @@ TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
   plain.roadKind = pieces[1].roadKind;
   pieces.insert(pieces.begin() + 2, 12, plain);
   EXPECT_EQ(Joined(FirstManeuverLayers({PanelKind::kRoundabout, pieces})), cases[2].layers);
+  // The route begins inside, before the first exit.
+  pieces.erase(pieces.begin());
+  EXPECT_TRUE(Joined(FirstManeuverLayers({PanelKind::kRoundabout, pieces})).starts_with("man1_k_exit_03"));
 }
 
 TEST(Pictograms, ARoadThatCrossesARoundaboutIsOneExit) {
