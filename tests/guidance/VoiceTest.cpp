@@ -74,6 +74,20 @@ TEST(VoiceTest, AStageThatWasPassedWithoutASignalIsNotMadeUpFor) {
   }
 }
 
+TEST(VoiceTest, KilometresAreNotNamedWhenLessThanTwoAreLeft) {
+  const ManeuverNode silent = {.edge = {.element = 1, .start = {}, .end = {}}, .branches = {}, .announce = false};
+  for (const int foundAgainM : {1400, 400}) {
+    Phrases phrases;
+    VoiceAnnouncer announcer;
+    announcer.SetPlayer(&phrases);
+    announcer.SetManeuvers(silent, nullptr, 5000, 1000);
+    announcer.Update(4990, 100, 5000);
+    EXPECT_EQ(std::exchange(phrases.said, {}).size(), 1u);
+    announcer.Update(foundAgainM, 100, 200'000);
+    EXPECT_TRUE(phrases.said.empty()) << foundAgainM;
+  }
+}
+
 TEST(VoiceTest, NoManeuverGoesUnnamed) {
   ManeuverNode nodes[3];
   for (uint32_t i = 0; i < 3; ++i) {

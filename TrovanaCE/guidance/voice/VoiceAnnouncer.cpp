@@ -18,7 +18,7 @@ constexpr double kKilometreStageKmh = 100;  // Slower cars hear nothing at 1000 
 constexpr double kOverduePart = 0.75;
 
 constexpr uint32_t kKmMarks[] = {0, 2, 5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 250, 300, 400, 500};
-constexpr uint32_t kFarKm = 5;
+constexpr uint32_t kFarKm = 5, kNearestMarkKm = kKmMarks[1];
 // The distance in kilometres is announced after this delay, so that it doesn't run into the maneuver just made.
 constexpr uint32_t kKmDelayMs = 4000;
 
@@ -138,7 +138,8 @@ void VoiceAnnouncer::CheckLongDistance(double distanceM, uint32_t tick) {
   if (nextMarkKm_ == 0u) return;
   if (isFirst ? TicksBetween(setTick_, tick) < kKmDelayMs : RoundToUint(distanceM) > *nextMarkKm_ * 1000) return;
   const uint32_t km = RoundToUint(distanceM / 1000);
-  if (isFirst && km < kFarKm) {
+  // Behind a tunnel the last mark may be far behind the car, and the maneuver has its own announcements by then.
+  if (km < (isFirst ? kFarKm : kNearestMarkKm)) {
     nextMarkKm_ = 0;
     return;
   }
