@@ -243,6 +243,22 @@ TEST(JunctionsTest, TheTurnIntoAStreetThatIsDrivenTwiceIsAnnounced) {
             "turnright; uturnasap; turnleft");
 }
 
+// "Turn round when possible, then turn left in 100 metres" would only be true at the end of the street.
+TEST(JunctionsTest, NoDistanceIsToldFromWhereTheDriverTurnsRound) {
+  Streets streets;
+  Crossing(streets);
+  MapsDocument& maps = streets.Open();
+  Navigator car(maps);
+  ASSERT_TRUE(car.Route({streets.At({400, 0}), streets.At({0, 400})}));
+  const std::vector<int32_t> turn = car.View().GetManeuvers()->route.ways;
+  jRouteRecord record;
+  record.ways = {-turn[0], turn[0], turn[1]};
+  record.items.resize(3, {.coveredLength = 1000, .speed = 10});
+  record.itemNames.resize(3, jRouteRecord::kNoName);
+  EXPECT_EQ(Instructions(*BuildManeuverList(*RouteMapSet(maps).GetRouter(0), record), false),
+            "uturnasap; turnright then in0100 finish");
+}
+
 TEST(JunctionsTest, ACarThatDrivesAwayFromAFinishOnItsOwnStreetIsToldToTurn) {
   for (const bool isMirrored : {false, true}) {
     Streets streets(isMirrored);

@@ -106,6 +106,8 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
   if (!second) return nullptr;
   if (LeadsToOneWayStretch(context, first, *second)) first.oneway = true;
   if (distanceM > kThenM || !first.announce || !second->announce) return second;
+  // The driver turns round where he can, so the way from there isn't known.
+  if (first.type == kTurnBack) return second;
   // A near pair is told without a distance, so a driver would take another such road in between for the second.
   if (distanceM <= kNearM && std::isfinite(MetresBehindSimilar(*second))) return second;
 
