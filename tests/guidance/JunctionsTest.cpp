@@ -183,6 +183,8 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{80, kStreet}, {120, kNoEntry}}, "turnright"},
       {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
       {kStreet, {{155, kStreet}, {95, kStreet}, {0, kStreet}}, "rapid turnright"},
+      {kStreet, {{140, kStreet}, {90, kStreet}}, "rapid turnright"},
+      {kStreet, {{140, kStreet}, {0, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-65, kStreet}, {-150, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-50, kStreet}, {58, kStreet}}, "2 turnright"},
       // Only roads that the car may enter are counted.

@@ -12,6 +12,8 @@ using enum ManeuverType;
 
 namespace {
 
+constexpr double kPointsBack = 180 - kHalfTurn;
+
 // True when nothing hints that the road goes on elsewhere.
 bool StaysOnRoad(const ManeuverNode& node) {
   const ManeuverEdge &arriving = node.edge, &chosen = node.next->edge;
@@ -62,6 +64,14 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
   return x < kKeepLimit ? std::optional(kKeepCentre) : std::nullopt;
 }
 
+// Counts the roads to the side of the turn that the car may enter, from an angle on to where they point back.
+ptrdiff_t CountTurns(const ManeuverContext& context, const ManeuverNode& node, double fromDeg) {
+  return std::ranges::count_if(node.branches, [&](const ManeuverEdge& branch) {
+    const double y = branch.relAngleMirrored;
+    return branch.allowed && y >= fromDeg && y < kPointsBack && !IsMinorBranch(context, node, branch);
+  });
+}
+
 }  // namespace
 
 ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node) {
@@ -76,12 +86,12 @@ ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode
 }
 
 uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node) {
-  const double x = node.next->edge.relAngleMirrored;
-  const auto before = std::ranges::count_if(node.branches, [&](const ManeuverEdge& branch) {
-    const double y = branch.relAngleMirrored;
-    return branch.allowed && y >= x && y < 180 - kHalfTurn && !IsMinorBranch(context, node, branch);
-  });
+  const auto before = CountTurns(context, node, node.next->edge.relAngleMirrored);
   return before > 0 ? static_cast<uint32_t>(before) + 1 : 0;
+}
+
+bool PointsBackBesideTurn(const ManeuverContext& context, const ManeuverNode& node) {
+  return node.next->edge.relAngleMirrored >= kPointsBack && CountTurns(context, node, kKeepLimit) > 0;
 }
 
 }  // namespace maneuvers

@@ -83,6 +83,7 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
   AddRoadObjects(context, nodes);
   for (ManeuverNode& node : junctions) {
     if (node.type == kMerge && !IsHighwayMerge(node)) node.type = kNone;
+    if (node.type == kTurn && PointsBackBesideTurn(context, node)) node.type = kSharpTurn;
   }
   LinkCloseManeuvers(context, nodes);
 
