@@ -172,6 +172,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{10, kStreet}, {-14, kStreet}}, "keepright"},
       {kStreet, {{20, kStreet}, {-22, kStreet}, {52, kStreet}}, "keepright"},
       {kMain, {{5, kStreet}, {-150, kMain}}, "keepright"},
+      {kRamp, {{25, kStreet}, {-8, kRamp}}, "keepright"},
       // The road only bends, whatever joins it there.
       {kMain, {{8, kMain}, {-60, kStreet}}, ""},
       {kStreet, {{25, kStreet}, {140, kStreet}}, ""},

@@ -61,8 +61,9 @@ struct Fork {
   ManeuverType ClassifyNarrow() const {
     // From a one-way road, a driver could take a road with oncoming traffic for the other half of a fork.
     if (!branch.allowed && (arriving.twoWay || !branch.twoWay)) return ClassifyBend(arriving, chosen);
+    // From a ramp, though, the next ramp seems to go on.
     const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
-    if (branchLeaves) return kNone;
+    if (branchLeaves && arriving.kind != branch.kind) return kNone;
     if (x >= y) return kKeepSide;
     return x < kBendIsTurn ? kKeepOtherSide : ClassifyByAngle(x);
   }
