@@ -84,6 +84,8 @@ TEST(Lanes, ASignsLanesAreMarkedWhereTheRouteGoes) {
                {kOn, {kLeft, kStraight, kStraight | kRight}, {0, kStraight, kStraight}},
                {kTurnRight, {kStraight, kSlightRight}, {0, kSlightRight}},
                {kTurnRight, {kSlightRight, kSharpRight}, {0, 0}},
+               {{ManeuverType::kSharpTurn, true}, {kSlightLeft, kStraight}, {kSlightLeft, 0}},
+               {{ManeuverType::kSharpTurn, true}, {kSlightLeft, kLeft}, {0, kLeft}},
                {{ManeuverType::kKeepSide, true}, {kStraight, kRight}, {kStraight, 0}},
                {kOn, {kLeft}, {kLeft}}};
   for (const auto& [junction, lanes, marked] : cases) EXPECT_EQ(LaneRoute({junction}).Sign(85, lanes).Shown(), marked);
