@@ -61,6 +61,13 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
   return true;
 }
 
+// The exits that the car passes then lie on the outside, which is the left in left-hand traffic.
+void RoundaboutTracker::End() {
+  if (!entry_ || entry_->count2 <= entry_->count) return;
+  entry_->count = entry_->count2;
+  entry_->left = true;
+}
+
 // Only the exits on the side where the route leaves count.
 void RoundaboutTracker::Leave(ManeuverNode& node) {
   const ManeuverEdge& exit = node.next->edge;

@@ -15,6 +15,8 @@ class RoundaboutTracker {
 public:
   // Must see the nodes in driving order. True when the node belongs to a roundabout and needs no other rule.
   bool TrackRoundabout(ManeuverNode& node);
+  // Must follow the last node, since a route may end on a roundabout.
+  void End();
 
 private:
   void Leave(ManeuverNode& node);
