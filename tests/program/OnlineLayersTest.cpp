@@ -256,6 +256,22 @@ TEST_F(ServedLayers, AReportShowsAtOnceThenWarnsOthersAndAgesAway) {
   EXPECT_TRUE(story.WaitUntil([] { return Layers().Reports().Received().empty(); }, 2 * kPollMs));
 }
 
+TEST_F(ServedLayers, AReportNamesTheChartOfItsPlaceWhereverTheDriverLooks) {
+  const GeoPoint car = GetApp().GetCameraState();
+  Stand(car, 4);
+  story.Do([] {
+    GetApp().SetFollowCar(false);
+    View().SetCamera({.centre = {55.88, 37.69}}, false);
+  });
+  story.Command(u"dtp");
+  story.Wait(8000);
+  const SentMessages sent(server, "dpoi", u"ann");
+  const std::vector<OnlineMessage> reports = sent.WithCode(MessageCode::kRoadReport);
+  ASSERT_EQ(reports.size(), 1u);
+  const MapsDocument& maps = *GetCoreContext().maps;
+  EXPECT_EQ(reports[0].Text(FieldId::kName), maps.GetChart(maps.FindChartAt(car))->title);
+}
+
 TEST_F(ServedLayers, AReportThatCantBeSentSaysSo) {
   story.Do([] { GetApp().SetReceiveUpdates(false); });
   Stand(GetApp().GetCameraState(), 4);

@@ -56,7 +56,7 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   }
   Layers()->Reports().AddLocalObject(static_cast<uint32_t>(event), position);
   RedrawMap(true);
-  const ChartRecord* chart = maps->GetChart(maps->FindChartAt(GetCameraState()));
+  const ChartRecord* chart = maps->GetChart(maps->FindChartAt(position));
   TrOnlineClient* client = IsReceiveUpdates() ? GetOnlineClient() : nullptr;
   if (!client || !client->map.Send(chart ? chart->title : u"", position, static_cast<int32_t>(event))) {
     ShowMessage(Localize(u"@say_server_connection_off"));
