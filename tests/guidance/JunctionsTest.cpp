@@ -174,6 +174,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{20, kStreet}, {-22, kStreet}, {52, kStreet}}, "keepright"},
       {kMain, {{5, kStreet}, {-150, kMain}}, "keepright"},
       {kRamp, {{25, kStreet}, {-8, kRamp}}, "keepright"},
+      {kStreet, {{24, kStreet}, {10, kRamp}}, ""},
       // The road only bends, whatever joins it there.
       {kMain, {{8, kMain}, {-60, kStreet}}, ""},
       {kStreet, {{25, kStreet}, {140, kStreet}}, ""},
@@ -189,6 +190,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{140, kStreet}, {0, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-65, kStreet}, {-150, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-50, kStreet}, {58, kStreet}}, "2 turnright"},
+      {kStreet, {{38, kStreet}, {74, kStreet}, {-104, kStreet}}, "2 turnright"},
       // Only roads that the car may enter are counted.
       {kStreet, {{75, kStreet}, {110, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},

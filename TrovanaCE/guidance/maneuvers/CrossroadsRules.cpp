@@ -51,7 +51,11 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
     if (y < x && (!below || y > below->relAngleMirrored)) below = &branch;
     if (y >= x && (!above || y < above->relAngleMirrored)) above = &branch;
   }
-  if (!below != !above) return ClassifyFork(context, node, chosen, below ? *below : *above);
+  if (!below != !above) {
+    const ManeuverType type = ClassifyFork(context, node, chosen, below ? *below : *above);
+    // Where no road goes straight on, "keep left" would mean one to the left.
+    return type == kKeepOtherSide && otherSide && x >= kKeepLimit ? kTurn : type;
+  }
   if (below && (x >= kKeepLimit || std::fabs(below->relAngleMirrored) < x + kSlightBend)) {
     // The middle one of three isn't clearly the straightest. "Keep right" would mean the outer one if that lies near.
     if (above->relAngleMirrored - x >= kKeepLimit) return ClassifyFork(context, node, chosen, *below);
