@@ -51,6 +51,7 @@ TEST(VoiceTest, StagesFollowDistanceAndSpeed) {
   turn.edge.kind = maneuvers::kBridge;  // where junctions are counted, not roads
   EXPECT_EQ(Approach(turn, 800, 30), "300: in0250 2 turnright; 50: turnright; ");
   turn = {.edge = turn.edge, .branches = {}, .type = ManeuverType::kTurnBack};
+  turn.objectAhead = maneuvers::kBridge;
   EXPECT_EQ(Approach(turn, 800, 30), "800: uturnasap; 550: in0500 uturnasap; 200: in0150 uturnasap; 50: uturnasap; ");
   EXPECT_EQ(Approach(turn, 200, 30), "200: uturnasap; ");
 }

@@ -107,7 +107,8 @@ struct Phrase {
     if (maneuver.type == kRoundabout) Say(u"cycle");
     Say(CountWord(setting, maneuver));
     Say(TypeWord(setting, maneuver));
-    SayRoads(maneuver);
+    // Who turns round comes back along the road that he is on.
+    if (maneuver.type != kTurnBack) SayRoads(maneuver);
   }
   void SayRoads(const ManeuverNode& maneuver) const {
     if (!setting.stageWord.empty()) {
