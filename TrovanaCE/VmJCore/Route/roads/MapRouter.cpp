@@ -191,8 +191,8 @@ bool MapRouter::IsUsable(int32_t way) {
 
 uint32_t MapRouter::OpenSpeedKmh(int32_t way) const {
   if (const uint32_t speed = roads_.cache.SpeedKmh(way)) return speed;
-  const auto closed = std::ranges::find(roads_.closed, way, &ClosedWay::way);
-  return closed != roads_.closed.end() ? closed->speedKmh : 0;
+  const auto closed = std::ranges::lower_bound(roads_.closed, way, {}, &ClosedWay::way);
+  return closed != roads_.closed.end() && closed->way == way ? closed->speedKmh : 0;
 }
 
 uint32_t MapRouter::SpeedKmh(uint32_t state) {
@@ -216,6 +216,7 @@ void MapRouter::CloseWays(std::span<const int32_t> ways) {
     roads_.cache.SetSpeed(way, 0);
     roads_.graph.RefreshElement(roads_.cache, static_cast<uint32_t>(std::abs(way)));
   }
+  std::ranges::sort(roads_.closed, {}, &ClosedWay::way);
 }
 
 void MapRouter::ReopenWays() {

@@ -91,7 +91,7 @@ private:
   struct Roads {
     jNdxCache cache;
     jNdxGraph graph;
-    std::vector<ClosedWay> closed = {};  // as they were before
+    std::vector<ClosedWay> closed = {};  // as they were before, sorted
   };
 
   MapRouter(MapsDocument& maps, SizeBudget& budget, int chart, const jRouteSettings& settings, RouterKind kind);
