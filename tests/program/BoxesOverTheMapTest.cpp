@@ -81,6 +81,21 @@ TEST(BoxesOverTheMap, LeaveTheVoiceSpeaking) {
   EXPECT_EQ(said[1], said[0]);
 }
 
+// Without a receiver nothing else draws the map anew.
+TEST(BoxesOverTheMap, HideTheScreenThatAsked) {
+  Story story;
+  GetApp().SetScale(10'000);
+  const GeoPoint town = GetApp().GetCameraState();
+  story.Do([town] { GetApp().AddRouteVia({town.lat + 0.01, town.lon + 0.01}); });
+  story.Wait(3000);
+  story.Tap({400, 200});
+  TapOn(story, u"@cm_finish_txt");
+  ASSERT_TRUE(ScreenShows(u"@ask_delete_route_points"));
+  const ScreenPicture asked = story.Picture();
+  story.Do([] { GetCoreContext().view->Update(kKeptFrame); });
+  EXPECT_EQ(CountChanges(asked, story.Picture()), 0);
+}
+
 TEST(BoxesOverTheMap, LetGoOfTheZoomButtonThatIsHeldWhenTheyCome) {
   Story story;
   const uint32_t scale = GetApp().GetScaleDenominator();

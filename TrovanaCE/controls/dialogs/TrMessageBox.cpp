@@ -89,6 +89,8 @@ void TrMessageBox::OnSize(int width, int height) {
 }
 
 DialogResult TrMessageBox::DoModal() {
+  // The screen that asks may have closed just now, and its picture stays until the map is drawn again.
+  if (isOverMap_) GetApp().RedrawMap(false);
   if (const jGraphics* screen = GetScreenSurface()) Freeze(*screen);
   const DialogResult result = TrSkinDialog::DoModal();
   // The caller may open another box at once, which would freeze this one's picture.
