@@ -128,6 +128,7 @@ bool TrNaviView::OnKey(int key) {
   }
   if (key == kStopSimulationKey) {
     car_->StopSimulation();
+    Update(kKeptFrame);  // A silent receiver brings no other frame.
     return true;
   }
   const KeyCommand* known = std::ranges::find(kKeyCommands, key, &KeyCommand::key);
