@@ -110,6 +110,29 @@ TEST_F(Driving, ASimulatedDriveEndsWithItsRoute) {
   }
 }
 
+// Nothing but the drive itself tells then where the car is.
+TEST_F(Driving, WithoutAReceiverEachSimulatedDriveBeginsAtTheStartAndEndsAtOnce) {
+  story.Do([this] {
+    GetApp().SetRouteStart(town);
+    GetApp().SetRouteFinish(OffsetPoint(town, 100, 0));
+    GetApp().AddRouteVia(OffsetPoint(town, 120, 45));
+  });
+  story.Wait(3000);
+  for (const uint32_t seconds : {15, 20, 25, 30}) {
+    SCOPED_TRACE(seconds);
+    const jRouteRecord& first = View().GetRouteManager()->GetRouteAccess().Records()[0];
+    const GeoPoint start = first.ToGeo(first.points[0]);
+    TapOn(story, u"route_replay");
+    story.Wait(4000);
+    EXPECT_LT(GeoDistanceM(Car().fix, start), 50);
+    EXPECT_LT(GeoDistanceM(Car().shown, Car().fix), 5);
+    story.Wait(seconds * 1000);
+    story.Press('F');
+    EXPECT_TRUE(FindCell(u"route_replay"));
+    EXPECT_TRUE(ScreenShows(u"@txt_GPS_off"));
+  }
+}
+
 // The map is tilted and turned then, and its centre shows low on the screen.
 TEST_F(Driving, TheWholeRouteShowsClearOfTheButtonsAlsoDuringADrive) {
   Stand(town, 4);

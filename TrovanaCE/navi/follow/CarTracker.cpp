@@ -176,6 +176,8 @@ void CarTracker::SimulationStep(uint32_t now) {
                      {.durationMs = animates ? kEndMoveMs : 0});
     return;
   }
+  // A path has no course before its second step, and the car would be taken to be on another road.
+  if (atSimulationStart_) path_.Advance(0, step);
   gps_->AddSimulatedFix(step.position.lat, step.position.lon, simulatedKmh_, step.headingDeg, 1);
   if (!std::exchange(atSimulationStart_, false)) {
     lastSimulationTick_ = lastSimulationTick_ ? *lastSimulationTick_ + elapsedMs : now;

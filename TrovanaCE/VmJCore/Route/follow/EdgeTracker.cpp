@@ -72,16 +72,23 @@ void jEdgeTracker::PutOnRouteStart() {
   passages_.Begin(route_->route.items[0].timeUnits);
 }
 
+void jEdgeTracker::EndSimulation() {
+  if (!std::exchange(isSimulated_, false)) return;
+  if (routeIndex_ != kNoIndex) routeIndex_ = 0;
+  ForgetPlace();
+}
+
+void jEdgeTracker::ForgetPlace() {
+  history_.DropUpTo(lastFix_.tick);
+  current_ = {};
+}
+
 void jEdgeTracker::OnFix(MapRouter& router, MapRouter* otherGraph, const RouteEndpoint& given, uint32_t tick,
                          double toleranceM) {
   const uint32_t gapMs = hasFix_ ? TicksBetween(lastFix_.tick, tick) : 0;
-  // After a simulated drive the car is back where it really stands, however near that is.
-  const bool isBack = std::exchange(isSimulated_, given.isSimulated) && !given.isSimulated;
-  if (isBack && routeIndex_ != kNoIndex) routeIndex_ = 0;
-  if (gapMs > kLostMs || isBack) {
-    history_.DropUpTo(lastFix_.tick);
-    current_ = {};
-  }
+  if (!given.isSimulated) EndSimulation();
+  isSimulated_ = given.isSimulated;
+  if (gapMs > kLostMs) ForgetPlace();
   if (gapMs > kParkedMs) passages_.ForgetMovement();
 
   const TrackScale scale(router, toleranceM, given.hdop);

@@ -22,6 +22,8 @@ public:
   void SetRoute(std::shared_ptr<const ManeuverList> route);
   // For a car that has just reached the route's start: unless it is on the route, it is taken to be on the first way.
   void PutOnRouteStart();
+  // After a simulated drive the car is back where it really stands, or where the next drive begins, however near that is.
+  void EndSimulation();
   // The routers have a graph and a sheet: that of this tracker's roads, and that of the chart's other graph, or null.
   // The tolerance is how far from its road the car may seem to be.
   void OnFix(MapRouter& router, MapRouter* otherGraph, const RouteEndpoint& fix, uint32_t tick, double toleranceM);
@@ -52,6 +54,7 @@ private:
   };
 
   RouteProgress Progress() const { return {route_.get(), routeIndex_}; }
+  void ForgetPlace();
   void Process(const TrackScale& scale, const TrackFix& fix, const RouteEndpoint& given, MapRouter* otherGraph,
                double toleranceM);
   bool FitsThisFix(const TrackScale& scale, const TrackFix& fix) const;

@@ -55,6 +55,7 @@ bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
   if (!fix.position.IsSet()) {
     lastFix_.reset();
     onRouteFix_.reset();
+    if (tracker_) tracker_->EndSimulation();
     return false;
   }
   const int chartHere = step == kFull ? keeper_.Maps().FindMapAt(fix.position) : -1;
