@@ -58,6 +58,7 @@ bool EdgeState::Update(const TrackScale& scale, const TrackFix& fix) {
   headingKnown = now;
   if (headingMissDeg <= tolerance) headingAgrees = now;
   if (headingMissDeg <= std::max(tolerance, kRoughHeadingDeg)) headingRoughly = now;
+  if (fix.speedKmh >= kCreepingKmh * scale.speedFactor) isDrivenAlong = headingMissDeg <= tolerance;
   if (fix.speedKmh >= kFastKmh * scale.speedFactor) {
     isDirectionKnown |= headingMissDeg <= tolerance;
     isReversed = !isDirectionKnown && headingMissDeg > kRoughHeadingDeg;

@@ -68,6 +68,7 @@ struct EdgeState {
   double farthest = -std::numeric_limits<double>::infinity();
   double headingMissDeg = 0;
   double nearDistance = 0;
+  bool isDrivenAlong = false;     // The last heading of a moving car agreed.
   bool isDirectionKnown = false;  // A heading that can be trusted has agreed.
   bool isReversed = false;        // None has, and the last one was the opposite.
 

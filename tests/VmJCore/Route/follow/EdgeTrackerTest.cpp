@@ -89,6 +89,27 @@ TEST_F(EdgeTrackerTest, ACarThatStartsOffIsSoonPutOnTheWayThatItDrives) {
   }
 }
 
+// While it waits, the receiver's position drifts onto the crossing road.
+TEST(EdgeTracker, AWaitingCarKeepsTheRoadOnWhichItCame) {
+  RoadChart chart;
+  chart.Add({{0, 0}, {2000, 0}}, {.from = 0, .to = 1});
+  chart.Add({{2000, -2000}, {2000, 0}}, {.from = 2, .to = 1});
+  chart.Add({{2000, 0}, {2000, 2000}}, {.from = 1, .to = 3});
+  RoadDevice device{chart.Build()};
+  for (const double noiseDeg : {0, 180}) {
+    jEdgeTracker tracker;
+    for (int second = 0; second < 90; ++second) {
+      const bool waits = second >= 15;
+      RouteEndpoint fix;
+      fix.position = device.router->Source().SheetToGeo(waits ? PointD{2010, 80} : PointD{450.0 + 100 * second, 0});
+      fix.courseDeg = waits ? noiseDeg : 90;
+      fix.speedKmh = waits ? 1 : 36;
+      tracker.OnFix(*device.router, nullptr, fix, 1000 * second, 30);
+    }
+    EXPECT_EQ(tracker.GetWay(), 1);
+  }
+}
+
 TEST(ApproachDetectorTest, ReportsAnArrivalWhenCloseOrNoLongerApproaching) {
   // The distances come two seconds apart; the answer is the step that arrives.
   const std::pair<std::vector<double>, int> cases[] = {
