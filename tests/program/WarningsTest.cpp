@@ -105,7 +105,7 @@ TEST_F(Warnings, AParkedCarHearsOfACameraOnlyWhenItStartsOff) {
   PutObjects(story, ObjectLayer::kOwnCameras, {{u"RADAR1", Sea(400), {{kFacing, 180}}}});
   for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, Sea(0));
   EXPECT_EQ(Spoken(story), Said());
-  SailTo(100, 40);
+  SailTo(60, 6);  // Walkers count, too.
   EXPECT_EQ(Spoken(story), Said{"in0400 radar1"});
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "gpsrx/GpsState.h"
 #include "navi/TrNaviView.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr double kSlowestKmh = 30, kFastestKmh = 120;
 constexpr double kKmhPerMs = 0.003;
-constexpr double kDrivingKmh = 15;
+constexpr double kMovingKmh = 4, kDrivenM = 20;
 constexpr double kBrakeBeforeSec = 30;
 constexpr uint32_t kLongGapMs = 1000;  // After a gap of this length the speed isn't changed.
 constexpr uint32_t kStartScale = 50000, kStartFlightMs = 2000, kEndMoveMs = 1000;
@@ -56,6 +57,7 @@ void CarTracker::ProcessFix() {
 
 void CarTracker::LosePosition(NaviState::Position state) {
   SetState(state);
+  foundAt_ = {};
   hasDriven_ = false;
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.Params().followCar = false;
@@ -89,7 +91,8 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
   car.toManeuverM = route ? KnownOrMax(route->GetDistanceToManeuver()) : DBL_MAX;
   car.toNextManeuverM = route ? KnownOrMax(route->GetDistanceNextToAfter()) : DBL_MAX;
   // A parked car may drive off in either direction, so nothing lies ahead of it yet.
-  hasDriven_ |= fix.speedKmh >= kDrivingKmh;
+  if (!foundAt_.IsSet()) foundAt_ = car.fix;
+  hasDriven_ = hasDriven_ || (fix.speedKmh >= kMovingKmh && GeoDistanceM(foundAt_, car.fix) > kDrivenM);
   view_.CheckWarnings(car.shown, hasDriven_ ? car.courseDeg : RouteEndpoint().courseDeg, car.speedKmh);
 }
 

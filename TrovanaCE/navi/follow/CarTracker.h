@@ -51,7 +51,8 @@ private:
   TrNaviView& view_;
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
-  bool hasDriven_ = false;   // since it was found
+  GeoPoint foundAt_;         // The first fix of this run of them.
+  bool hasDriven_ = false;   // The car has moved away from there.
   bool processing_ = false;  // It guards against re-entry: guidance may draw a frame or show a message.
 
   bool simulating_ = false;
