@@ -212,6 +212,20 @@ TEST_F(OnTheWay, AWalkerIsLedThroughAOneWayStreetAgainstItsTraffic) {
   }
 }
 
+// The car still heads north when it comes out, as the street behind the corner does.
+TEST_F(OnTheWay, TheCornerBesideAYardsGateIsNotSkipped) {
+  LandChart town({-1000, -1000}, {4000, 1000});
+  const int32_t street = town.Road({{-200, 0}, {18, 0}});
+  town.Road({{18, 0}, {400, 0}});
+  town.Road({{18, 0}, {18, 800}});
+  town.YardExit(town.YardWay({{0, -60}, {0, 0}}), street, 234);
+  Open({town});
+  ASSERT_TRUE(land->Route({{0, -50}, {18, 700}}));
+  for (double y = -50; y <= 2; y += 3) Fix({0, y}, 10, 0);
+  EXPECT_LT(land->manager->GetRouteView().GetDistanceToManeuver(), 25);
+  EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kLeft);
+}
+
 // The route leads on to the next junction and back.
 TEST_F(OnTheWay, ADriverWhoTurnsRoundSoonerThanTheRouteArrives) {
   LandChart town({-1000, -1000}, {4000, 1000});

@@ -37,7 +37,7 @@ bool IsOnlySuccessor(const jNdxGraph& graph, int32_t way, int32_t next) {
 // A car that turns onto its route, or into a yard, heads across its way for a moment. It must not be put on a later way of
 // the route that fits its heading but lies much farther off: it would miss the turns between, or arrive too early.
 bool IsLeap(const TrackScale& scale, const EdgeState& current, const EdgeState& next) {
-  constexpr double kMuchFartherM = 20;
+  constexpr double kMuchFartherM = 10;
   return current.routeIndex != kNoIndex && next.routeIndex != kNoIndex && next.routeIndex > current.routeIndex &&
          next.Distance() > current.Distance() + scale.ToUnits(kMuchFartherM);
 }
