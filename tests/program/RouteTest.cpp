@@ -189,6 +189,14 @@ TEST(Route, TellsTheNamesOfItsRoadsAndTheTurnsBetweenThem) {
   }
 }
 
+TEST(Route, BeginsInTheYardWhereTheCarIsParkedAlsoForTheFirstTime) {
+  Story story;
+  for (int second = 0; second < 8; ++second, story.Wait(1000)) Fix(story, kCapitalYard);
+  story.Do([] { GetApp().SetRouteFinish(kCapitalStreet); });
+  ASSERT_FALSE(Records().empty());
+  EXPECT_EQ(Records().front().layer, RouterKind::kYards);
+}
+
 TEST(Route, IsListedWithoutAFinishAtTheGateOfAYard) {
   Story story;
   SetRoute(story, kSouthYard, kCapitalStreet);

@@ -172,7 +172,8 @@ void RouteTracking::RebuildTracker(int chart, RouterKind layer) {
 
 void RouteTracking::Track(MapRouter& router, const RouteEndpoint& fix) {
   RebuildTracker(router.Source().GetMapIndex(), router.Source().Kind());
-  std::shared_ptr<MapRouter> other = keeper_.Maps().FindRouter(chart_, OtherLayer(layer_));
+  // A car that is parked in a yard sets off from there, also on the first route.
+  std::shared_ptr<MapRouter> other = keeper_.Maps().GetRouter(chart_, OtherLayer(layer_));
   if (other && !(other->Graph() && other->Source().Sheet())) other = nullptr;
   tracker_->OnFix(router, other.get(), fix, keeper_.GetFixTick(), keeper_.Settings().offRouteM);
   way_ = tracker_->GetWay();
