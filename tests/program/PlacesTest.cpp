@@ -6,6 +6,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/text/CodePage.h"
 #include "View/places/OnlinePoiLayer.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
@@ -419,6 +420,24 @@ TEST_F(Places, ATapOnAPlaceGivesItsNameAndItsMenusWork) {
   Choose(story, place.name);
   TapOn(story, u"SetStart");
   EXPECT_EQ(Points().GetStart(), place.position);
+}
+
+TEST_F(Places, ATapOnAnIconFindsItsPlaceAlsoFarAwayOnATiltedMap) {
+  int farAway = 0;
+  for (const double rotation : {0, 90, 180, 270}) {
+    Look(kCapital, 10'000, rotation, 50);
+    for (const auto& place : std::vector(Drawn().begin(), Drawn().end())) {
+      const ObjectText text = TextOf(place.object);
+      const std::u16string* name = text.FindText(kName);
+      const ScreenPoint icon = {(place.box.left + place.box.right) / 2, place.box.top + 14};
+      if (!name || icon.y < 30 || icon.y > 200 || icon.x < 50 || icon.x > 650) continue;
+      story.Tap(icon);
+      EXPECT_TRUE(ScreenShows(*name)) << WcsToMb(*name) << " at " << icon.x << ", " << icon.y;
+      ++farAway;
+      CloseScreens(story);
+    }
+  }
+  EXPECT_GT(farAway, 3);
 }
 
 TEST_F(Places, ATapOnOpenLandGivesItsCoordinates) {

@@ -1,6 +1,8 @@
 #include "screens/places/TapInfo.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 
 #include "TrFind/Search/menus/PoiInfoDlg.h"
 #include "TrUtils/text/WideString.h"
@@ -98,13 +100,24 @@ private:
 TapInfo::TapInfo(TrNaviView& view, ScreenPoint tap, GeoPoint point) : view_(view), tap_(tap), point_(point) {
   const int half = static_cast<int>(view.GetDevice()->MmToPixels(kFingerMm)) / 2;
   const auto radiusM = static_cast<uint32_t>(GetApp().GetScreenDistance({tap.x - half, tap.y}, {tap.x + half, tap.y}));
-  for (const auto& found :
-       {ObjInfo::FindDynPoi(view.OnlineLayers(), point, radiusM), ObjInfo::FindUsers(point, radiusM)}) {
+  // An icon stands above its place, and on a tilted map the ground between is long.
+  const auto missedBy = [&](const auto& found) {
+    ScreenPoint at;
+    return view.GetCamera().GeoToScreenEx(found.position, at) ? std::hypot(at.x - tap.x, at.y - half - tap.y) : DBL_MAX;
+  };
+  const auto isMissed = [&](const auto& found) { return missedBy(found) > 2 * half; };
+  const double reachM = std::max<double>(radiusM, GetApp().GetScreenDistance(tap, {tap.x, tap.y + 3 * half}));
+  for (std::vector<ObjectInfoEntry> found :
+       {ObjInfo::FindDynPoi(view.OnlineLayers(), point, reachM), ObjInfo::FindUsers(point, reachM)}) {
+    std::erase_if(found, isMissed);
     online_.insert(online_.end(), found.begin(), found.begin() + std::min(found.size(), kMaxOnline));
   }
   const ObjInfo info;
   for (const ObjectLayer layer : {ObjectLayer::kOwnPlaces, ObjectLayer::kPlaces}) {
-    for (PoiHit& hit : info.FindPoi(point, radiusM, layer)) {
+    std::vector<PoiHit> found = info.FindPoi(point, reachM, layer);
+    std::erase_if(found, isMissed);
+    std::ranges::stable_sort(found, {}, missedBy);
+    for (PoiHit& hit : found) {
       if (places_.size() < kMaxPlaces && ClassOf(hit) != TrDictionary::kNone) places_.push_back(std::move(hit));
     }
   }
