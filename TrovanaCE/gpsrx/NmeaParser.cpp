@@ -4,7 +4,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "TrUtils/MapTypes.h"
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 
@@ -114,9 +114,24 @@ NmeaResult NmeaParser::ParseRmc(const Fields& fields) {
   fix_.latitude = position->lat;
   fix_.longitude = position->lon;
   fix_.speedMs = fields.Number(kSpeed) * kMsPerKnot;
-  fix_.courseDeg = fields.Number(kCourse);
+  if (fields.Text(kCourse).empty()) {
+    TakeCourseFromWay(*position);
+  } else {
+    fix_.courseDeg = fields.Number(kCourse);
+    courseFrom_ = *position;
+  }
   fix_.counterMs = AdvanceCounter(time);
   return NmeaResult::kRmc;
+}
+
+// Many receivers name no course below 3 knots, and nobody walks faster. It is then that of the last few metres.
+void NmeaParser::TakeCourseFromWay(GeoPoint position) {
+  constexpr double kStepM = 5;
+  if (!courseFrom_.IsSet()) courseFrom_ = position;
+  if (GeoDistanceM(courseFrom_, position) < kStepM) return;
+  const double east = (position.lon - courseFrom_.lon) * std::cos(position.lat * kRadPerDeg);
+  fix_.courseDeg = std::fmod(std::atan2(east, position.lat - courseFrom_.lat) * kDegPerRad + 360, 360);
+  courseFrom_ = position;
 }
 
 // Milliseconds since the first fix's midnight. Without a date the counter goes on to the next such time of day.

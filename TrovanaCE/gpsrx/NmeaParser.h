@@ -5,6 +5,7 @@
 #include <optional>
 #include <string_view>
 
+#include "TrUtils/MapTypes.h"
 #include "gpsrx/GpsFix.h"
 
 enum class NmeaResult {
@@ -42,9 +43,11 @@ private:
   NmeaResult ParseRmc(const Fields& fields);
   NmeaResult ParseGga(const Fields& fields);
   NmeaResult ParseGsa(const Fields& fields, bool continuesRun);
+  void TakeCourseFromWay(GeoPoint position);
   int32_t AdvanceCounter(NmeaTime time);
 
   GpsFix fix_;
+  GeoPoint courseFrom_;          // where the course was taken last
   bool fixIsActive_ = false;     // the RMC sentence said 'A'
   double hdop_ = kGpsNoQuality;  // of the last GGA sentence, or a GpsFixStatus
   bool ggaHasFix_ = false;

@@ -144,6 +144,16 @@ TEST(NmeaTest, OnlyWhatTheReceiverVouchesForIsAFix) {
   }
 }
 
+// Receivers name no course below 3 knots. Taken for north, that had a walker's route made again every few seconds.
+TEST(NmeaTest, AMissingCourseIsThatOfTheWay) {
+  std::string walk = Sentence("GPRMC,100000,A,0000.000,N,01100.100,W,30,180,230309,,");
+  for (int second = 1; second <= 8; ++second)
+    walk += Sentence("GPRMC,%d,A,0000.000,N,01100.%03d,W,2.5,,230309,,", 100000 + second, 100 - second);
+  const std::vector<GpsFix> fixes = FixesOf(walk + Sentence("GPRMC,100009,A,0000.000,N,01100.092,W,0,,230309,,"));
+  ASSERT_EQ(fixes.size(), 10);
+  for (const GpsFix& fix : std::span(fixes).subspan(3)) EXPECT_NEAR(fix.courseDeg, 90, 0.1);
+}
+
 TEST(NmeaTest, NoFixIsLostWhereverTheBytesAreCut) {
   for (const Receiver& receiver : kReceivers) {
     for (const size_t piece : {1, 7, 61, 2048}) {
