@@ -6,8 +6,7 @@
 // The status of a valid fix is its HDOP, from 0 to 50. Negative values say why there is none.
 enum GpsFixStatus : int32_t {
   kGpsNoFix = -1,
-  kGpsStopped = -2,    // the receiver is off, or its fixes have stopped coming
-  kGpsNoQuality = -3,  // the receiver names a position, but has vouched for none yet
+  kGpsStopped = -2,  // the receiver is off, or its fixes have stopped coming
   kGpsOpenFailed = -10,
 };
 

@@ -99,9 +99,10 @@ NmeaResult NmeaParser::ParseRmc(const Fields& fields) {
   enum { kTime = 1, kStatus, kPosition, kSpeed = 7, kCourse, kDate };
   if (!fields.Has(kPosition)) return NmeaResult::kNothing;
   const std::optional<GeoPoint> position = fields.Position(kPosition);
+  fixIsActive_ = fields.Text(kStatus) == "A";
   if (!position) {
     // The last position is reported once more, standing, so that the car doesn't roll on.
-    if (fix_.speedMs == 0) return NmeaResult::kNothing;
+    if (fix_.speedMs == 0) return hdop_ ? NmeaResult::kNothing : NmeaResult::kUnusable;
     fix_.speedMs = 0;
     return NmeaResult::kRmc;
   }
@@ -110,7 +111,6 @@ NmeaResult NmeaParser::ParseRmc(const Fields& fields) {
   const NmeaTime time = {SaturateCast<int32_t>(fields.Number(kDate)),
                          SaturateCast<int32_t>(fields.Number(kTime) * 1000 + 0.5)};
   if (time.date != 0) datedTime_ = time;
-  fixIsActive_ = fields.Text(kStatus) == "A";
   fix_.latitude = position->lat;
   fix_.longitude = position->lon;
   fix_.speedMs = fields.Number(kSpeed) * kMsPerKnot;
@@ -154,7 +154,7 @@ NmeaResult NmeaParser::ParseGga(const Fields& fields) {
   }
   fix_.altitudeM = fields.Text(kAltitude).empty() ? kNoAltitude : SaturateCast<int32_t>(fields.Number(kAltitude) + 0.5);
   hdop_ = fields.Number(kHdop);
-  if (hdop_ > 0 && hdop_ <= kMaxHdop) return NmeaResult::kGga;
+  if (*hdop_ > 0 && *hdop_ <= kMaxHdop) return NmeaResult::kGga;
   hdop_ = kGpsNoFix;
   return NmeaResult::kUnusable;
 }
@@ -174,7 +174,7 @@ NmeaResult NmeaParser::ParseGsa(const Fields& fields, bool continuesRun) {
 
 GpsFix NmeaParser::GetFix() const {
   GpsFix fix = fix_;
-  fix.status = fixIsActive_ && !ggaHasFix_ ? kAssumedHdop : SaturateCast<int32_t>(hdop_);
+  fix.status = fixIsActive_ && !ggaHasFix_ ? kAssumedHdop : SaturateCast<int32_t>(hdop_.value_or(kGpsNoFix));
   fix.flags = GpsFix::kFromReceiver;
   return fix;
 }

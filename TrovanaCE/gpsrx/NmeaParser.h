@@ -13,7 +13,7 @@ enum class NmeaResult {
   kRmc,      // the fix has changed
   kGga,
   kGsa,
-  kUnusable,  // a GGA or GSA sentence without data: the receiver has no fix
+  kUnusable,  // a sentence without data: the receiver has no fix
 };
 
 struct NmeaTime {
@@ -47,9 +47,9 @@ private:
   int32_t AdvanceCounter(NmeaTime time);
 
   GpsFix fix_;
-  GeoPoint courseFrom_;          // where the course was taken last
-  bool fixIsActive_ = false;     // the RMC sentence said 'A'
-  double hdop_ = kGpsNoQuality;  // of the last GGA sentence, or a GpsFixStatus
+  GeoPoint courseFrom_;         // where the course was taken last
+  bool fixIsActive_ = false;    // the RMC sentence said 'A'
+  std::optional<double> hdop_;  // of the last GGA sentence, or kGpsNoFix; some receivers send none
   bool ggaHasFix_ = false;
   bool lastWasGsa_ = false;
   std::optional<NmeaTime> datedTime_;

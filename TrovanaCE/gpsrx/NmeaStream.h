@@ -18,6 +18,7 @@ public:
   // The port was closed: what comes next continues neither the sentence that has begun nor the drive.
   void Break() {
     sentence_.clear();
+    lastResult_ = NmeaResult::kNothing;
     parser_.ForgetMotion();
   }
 

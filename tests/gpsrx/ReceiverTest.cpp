@@ -127,9 +127,10 @@ TEST(NmeaTest, OnlyWhatTheReceiverVouchesForIsAFix) {
   const std::pair<std::string, std::vector<int>> cases[] = {
       {damaged, {}},
       {kRmc.substr(0, kRmc.find('*')) + "\n", {}},
-      {Sentence("GPRMC,123519,A,9807.038,N,01131.000,E,1,1,230309,,"), {}},
-      {Sentence("GPRMC,123519,A,,N,,E,1,1,230309,,"), {}},
-      {voidRmc, {kGpsNoQuality}},
+      {Sentence("GPRMC,123519,A,9807.038,N,01131.000,E,1,1,230309,,"), {kGpsNoFix}},
+      {Sentence("GPRMC,123519,A,,N,,E,1,1,230309,,"), {kGpsNoFix}},
+      {voidRmc, {kGpsNoFix}},
+      {kEmptyRmc + kEmptyRmc + kRmc + kEmptyRmc, {kGpsNoFix, 2, kGpsNoFix}},  // no other sentences say more
       {lost + lost, {kGpsNoFix, kGpsNoFix}},
       {kEmptyRmc + kEmptyGga + voidRmc, {kGpsNoFix, kGpsNoFix}},
       {Gga("1", "") + Gga("", "") + kRmc, {kGpsNoFix}},
