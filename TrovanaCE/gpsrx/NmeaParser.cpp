@@ -110,7 +110,7 @@ NmeaResult NmeaParser::ParseRmc(const Fields& fields) {
 
   const NmeaTime time = {SaturateCast<int32_t>(fields.Number(kDate)),
                          SaturateCast<int32_t>(fields.Number(kTime) * 1000 + 0.5)};
-  if (time.date != 0) datedTime_ = time;
+  if (time.date != 0 && fixIsActive_) datedTime_ = time;
   fix_.latitude = position->lat;
   fix_.longitude = position->lon;
   fix_.speedMs = fields.Number(kSpeed) * kMsPerKnot;

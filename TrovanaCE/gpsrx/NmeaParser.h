@@ -34,7 +34,8 @@ public:
 
   // The last position with the current quality, altitude and satellites.
   GpsFix GetFix() const;
-  // The time in the sentence just parsed, when that was an RMC with a position and a date.
+  // The time in the sentence just parsed, when that was an RMC with a fix and a date. Until it has a fix, a receiver may
+  // send any date.
   std::optional<NmeaTime> GetDatedTime() const { return datedTime_; }
 
 private:

@@ -172,6 +172,7 @@ TEST(ClockSyncTest, SetsTheDevicesClockButNeverTheMachines) {
   const int64_t gps = UtcToUnix({2009, 3, 23, 12, 35, 19});
   FixesOf(kRmc);
   FixesOf(Sentence("GPRMC,123519,A,4807.038,N,01131.000,E,0,0,230308,,"), {1});
+  FixesOf(Sentence("GPRMC,000005,V,4807.038,N,01131.000,E,0,0,220815,,"), {1});  // has no fix
   EXPECT_GE(TimeNow(), machine);
   FixesOf(kRmc, {1});
   EXPECT_NEAR(TimeNow(), gps, 5);
