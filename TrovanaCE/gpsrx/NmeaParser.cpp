@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kMsPerKnot = 0.5144444444444445;
 constexpr double kMaxHdop = 50;
-// For a fix that the receiver vouches for without a GGA sentence to say how good it is.
+// For a fix that the receiver vouches for without saying how good it is.
 constexpr int32_t kAssumedHdop = 2;
 constexpr int64_t kDayMs = 86'400'000;
 
@@ -153,7 +153,7 @@ NmeaResult NmeaParser::ParseGga(const Fields& fields) {
     return NmeaResult::kUnusable;
   }
   fix_.altitudeM = fields.Text(kAltitude).empty() ? kNoAltitude : SaturateCast<int32_t>(fields.Number(kAltitude) + 0.5);
-  hdop_ = fields.Number(kHdop);
+  hdop_ = fields.Text(kHdop).empty() ? kAssumedHdop : fields.Number(kHdop);
   if (*hdop_ > 0 && *hdop_ <= kMaxHdop) return NmeaResult::kGga;
   hdop_ = kGpsNoFix;
   return NmeaResult::kUnusable;

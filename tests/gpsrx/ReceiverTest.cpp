@@ -133,7 +133,8 @@ TEST(NmeaTest, OnlyWhatTheReceiverVouchesForIsAFix) {
       {kEmptyRmc + kEmptyRmc + kRmc + kEmptyRmc, {kGpsNoFix, 2, kGpsNoFix}},  // no other sentences say more
       {lost + lost, {kGpsNoFix, kGpsNoFix}},
       {kEmptyRmc + kEmptyGga + voidRmc, {kGpsNoFix, kGpsNoFix}},
-      {Gga("1", "") + Gga("", "") + kRmc, {kGpsNoFix}},
+      {Gga("1", "") + Gga("", "") + kRmc, {2}},
+      {Gga("1", "") + Gga("0.0", "") + kRmc, {kGpsNoFix}},
       {Gga("1", "") + Gga("50.5", "") + kRmc, {kGpsNoFix}},
       {Gga("50", "") + kRmc + kEmptyGga, {50}},
       {Gga("1", "") + kRmc + kRmc + kEmptyRmc + kEmptyRmc, {1, 1}},  // once more, standing

@@ -71,7 +71,7 @@ TEST(ReceiverTrips, TheTripIsTheSameWithAnyReceiver) {
       {"the usual one", {}},
       {"ten a second", {.talker = "GN", .order = "RG", .perSecond = 10, .decimals = 5}},
       {"RMC only, and a bridge", {.talker = "GL", .order = "R", .failsAtSec = 60, .failsForSec = 3}},
-      {"three decimals, no date", {.talker = "BD", .decimals = 3, .namesDate = false}},
+      {"three decimals, no date, no HDOP", {.talker = "BD", .decimals = 3, .hdop = "", .namesDate = false}},
       {"a bad cable", {.damagesEach = 7}},
       {"no course at a walk", {.namesCourseAtAWalk = false}},
   };
