@@ -92,13 +92,13 @@ TEST(Updates, OnlyNewerVersionsAreOffered) {
   EXPECT_TRUE(isNew(7, 3, 6) && isNew(7, 4, 0, {7}) && isNew(8, 1, 0));
 }
 
-// The second cut is followed by a pause that outlasts a tunnel.
+// A drive has more tunnels than a download has attempts at one place.
 TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
-  server.SetFault("items", {Fault::kCut, 100'000}, 2);
+  server.SetFault("items", {Fault::kCut, 100'000}, 6);
   MakeRoute();
   ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
   TapOn(story, u"Yes");
-  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"100%"); }, 30'000));
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"100%"); }, 90'000));
   TapOn(story, u"Newer");
   EXPECT_FALSE(FindCell(u"interrupt")->IsEnabled());
   ASSERT_TRUE(CloseScreens(story));
@@ -107,7 +107,7 @@ TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
   EXPECT_TRUE(story.Device().Read("TrMaps/West.trmap") == server.Get("West.trmap"));
   size_t sent = 0;
   for (const navserv::Exchange& exchange : server.Exchanges("items")) sent += exchange.sent.size();
-  EXPECT_LT(sent, server.Get("West.trmap").size() + 2 * RscUploader::kBlockSize);
+  EXPECT_LT(sent, server.Get("West.trmap").size() + 6 * RscUploader::kBlockSize);
 
   story.Command(u"downloadmaps");
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"up to date"); }, 10'000));
@@ -128,7 +128,7 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   const char *const ofAnEditionGone = "TrMaps/West.trmap.1.0.9.upl", *const ofAnotherCatalog =
                                                                          "TrMaps/anna.pkg.1.1.0.upl";
   for (const char* name : {ofAnEditionGone, ofAnotherCatalog}) story.Device().Write(name, "half");
-  server.SetFault("items", {Fault::kCut, 40'000});
+  server.SetFault("items", {Fault::kCut, 20'000});
   Download(u"Newer 1.1");
   EXPECT_TRUE(story.WaitUntil(HasFailed, 90'000));
   EXPECT_EQ(story.Device().Read(ofAnEditionGone) + story.Device().Read(ofAnotherCatalog), "half");
@@ -137,13 +137,18 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
 
   server.SetFault("items", {Fault::kStall, 40'000});
   Download(u"Newer 1.1");
+  const auto kept = [this] { return story.Device().Read("TrMaps/West.trmap.1.1.1.upl").size(); };
+  // The story doesn't wait for the bytes before a stall.
+  ASSERT_TRUE(story.WaitUntil([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    return kept() > 0;
+  }));
   TapOn(story, u"Newer");
   story.Wait(2500);
   EXPECT_TRUE(FindCell(u"interrupt")->IsEnabled());
   TapOn(story, u"interrupt");
   EXPECT_FALSE(ScreenShows(u"Newer"));
-  const size_t kept = story.Device().Read("TrMaps/West.trmap.1.1.1.upl").size();
-  EXPECT_TRUE(kept > 0 && kept % RscUploader::kBlockSize == 0) << kept;
+  EXPECT_EQ(kept(), RscUploader::kBlockSize);
   story.Restart();
   EXPECT_EQ(Edition(), 0);
   MakeRoute();

@@ -21,7 +21,8 @@
 
 namespace {
 
-// A download that fails is tried again after 5, 15 and 45 seconds. Most tunnels are shorter than that.
+// A download that fails is tried again after 5, 15 and 45 seconds. Most tunnels are shorter than that. Since a large chart
+// passes through many, only attempts that bring nothing new are counted.
 constexpr int kRetries = 3;
 constexpr uint32_t kFirstPauseMs = 5000;
 constexpr double kPostponedDays = 1;
@@ -214,7 +215,11 @@ void MapUpdateClient::Fetch(Download& download, uint32_t delayMs) {
 }
 
 void MapUpdateClient::OnProgress(const CatalogItem& item, uint32_t received) {
-  Find(item)->percent = static_cast<int32_t>(static_cast<double>(received) / item.fileSize * 100);
+  Download& download = *Find(item);
+  download.percent = static_cast<int32_t>(static_cast<double>(received) / item.fileSize * 100);
+  if (received <= download.furthest) return;  // A full disk makes each attempt repeat the one before.
+  download.furthest = received;
+  download.failures = 0;
 }
 
 void MapUpdateClient::OnDownloaded(const CatalogItem& item, std::u16string_view temporaryPath) {

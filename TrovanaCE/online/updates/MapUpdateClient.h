@@ -20,7 +20,8 @@ public:
     SessionHandle session;
     std::u16string folder;
     int32_t percent = 0;
-    int failures = 0;
+    uint32_t furthest = 0;  // the most bytes that an attempt has had
+    int failures = 0;       // since then
   };
 
   explicit MapUpdateClient(SrvProtProcessManager& processes) : processes_(processes) {}
