@@ -201,12 +201,12 @@ bool jEdgeTracker::Beats(const TrackScale& scale, const TrackFix& fix, const Tra
 }
 
 bool jEdgeTracker::IsConfirmed(const TrackScale& scale, const TrackFix& fix, const TrackCandidate& candidate) {
-  // The position and heading of a standing car wander, but the car neither leaves the road on which it came nor skips a part
-  // of its route.
-  const bool isOnRoute = current_.routeIndex != kNoIndex;
-  const bool leavesRoute = isOnRoute && candidate.state.routeIndex == kNoIndex;
-  const bool isStanding = fix.speedKmh < (leavesRoute ? kStandingKmh : kCreepingKmh);
-  if (isStanding && (isOnRoute || current_.isDrivenAlong) && current_.near.IsFresh(fix.tick, 0)) return false;
+  // The position and heading of a standing car wander, but the car neither leaves its route, nor the road on which it came,
+  // nor skips a part of its route. A jam may crawl as slowly round a corner, and then the road is soon far behind.
+  const bool isStanding = fix.speedKmh < (candidate.state.routeIndex == kNoIndex ? kStandingKmh : kCreepingKmh);
+  const bool isOnItsRoad = current_.isDrivenAlong && current_.Distance() < scale.ToUnits(kSearchFromM);
+  const bool mayStay = current_.routeIndex != kNoIndex || isOnItsRoad;
+  if (isStanding && mayStay && current_.near.IsFresh(fix.tick, 0)) return false;
   if (IsLeap(scale, current_, candidate.state)) return false;
   const bool isNear = current_.Distance() <= 2 * scale.tolerance;
   const auto route = !route_ ? ElementConfirmer::kNoRoute : isNear ? ElementConfirmer::kNear : ElementConfirmer::kFar;

@@ -103,10 +103,19 @@ TEST(EdgeTracker, AWaitingCarKeepsTheRoadOnWhichItCame) {
       RouteEndpoint fix;
       fix.position = device.router->Source().SheetToGeo(waits ? PointD{2010, 80} : PointD{450.0 + 100 * second, 0});
       fix.courseDeg = waits ? noiseDeg : 90;
-      fix.speedKmh = waits ? 1 : 36;
+      fix.speedKmh = waits ? 0 : 36;
       tracker.OnFix(*device.router, nullptr, fix, 1000 * second, 30);
     }
     EXPECT_EQ(tracker.GetWay(), 1);
+    // In a jam it turns off so slowly that the receiver takes it to be standing.
+    for (int second = 0; second < 40; ++second) {
+      RouteEndpoint fix;
+      fix.position = device.router->Source().SheetToGeo({2000, 80 + 5.0 * second});
+      fix.courseDeg = noiseDeg;
+      fix.speedKmh = 0;
+      tracker.OnFix(*device.router, nullptr, fix, 90'000 + 1000 * second, 30);
+    }
+    EXPECT_EQ(std::abs(tracker.GetWay()), 3);
   }
 }
 
