@@ -121,6 +121,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Roundabout, {0, 400}, "cycle 2 exit"},
       {Roundabout, {-400, 20}, "cycle 3 exit"},
       {Roundabout, {15, 33}, "cycle 2 exit"},  // It ends there.
+      {Roundabout, {15, 33}, "cycle 2 exit", {15, 7}},
       {Dual, {-20, -400}, "uturn"},
       {LeftDual, {20, -400}, "uturnright"},
       {River, {400, 0}, "turnright tobridge"},

@@ -61,11 +61,11 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
   return true;
 }
 
-// The exits that the car passes then lie on the outside, which is the left in left-hand traffic.
-void RoundaboutTracker::End() {
-  if (!entry_ || entry_->count2 <= entry_->count) return;
-  entry_->count = entry_->count2;
-  entry_->left = true;
+// There is no way out to tell the side, but the exits lie on the outside, which is the driver's own side.
+void RoundaboutTracker::End(bool leftTraffic) {
+  if (!entry_) return;
+  entry_->left = leftTraffic;
+  if (leftTraffic) entry_->count = entry_->count2;
 }
 
 // Only the exits on the side where the route leaves count.

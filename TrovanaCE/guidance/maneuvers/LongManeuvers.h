@@ -16,7 +16,7 @@ public:
   // Must see the nodes in driving order. True when the node belongs to a roundabout and needs no other rule.
   bool TrackRoundabout(ManeuverNode& node);
   // Must follow the last node, since a route may end on a roundabout.
-  void End();
+  void End(bool leftTraffic);
 
 private:
   void Leave(ManeuverNode& node);

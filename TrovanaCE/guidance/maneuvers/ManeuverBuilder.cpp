@@ -73,7 +73,7 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
     MeasureJunction(context, node);
     if (!roundabouts.TrackRoundabout(node)) ClassifyNode(context, node);
   }
-  roundabouts.End();
+  roundabouts.End(context.leftTraffic);
   nodes.back().type = kEnd;
   if (route.finishKind == RouteEndKind::kYardExit && next && nextRouter && FitsRoads(*nextRouter, *next)) {
     ClassifyYardGate(context, nodes.back(), route, *next, *nextRouter);
