@@ -19,6 +19,7 @@ struct Junction {
   std::vector<double> branchesDeg = {90};
   uint32_t branchKind = 0;
   double turnDeg = 0;
+  uint32_t count = 0;
 };
 
 // The junctions lie 400 m apart on a road of three lanes, and the first 100 m ahead.
@@ -36,6 +37,7 @@ struct LaneRoute : LaneSource {
       node.type = junctions[i].type;
       node.left = junctions[i].left;
       node.turnAngle = junctions[i].turnDeg;
+      node.count = junctions[i].count;
       for (const double degrees : junctions[i].branchesDeg) {
         node.branches.emplace_back().relAngle = degrees;
         node.branches.back().kind = junctions[i].branchKind;
@@ -99,6 +101,14 @@ TEST(Lanes, AForkMayLieToOneSide) {
                                            {{kStraight, kRight}, {kStraight, 0}}};
   for (const auto& [lanes, marked] : cases)
     EXPECT_EQ(LaneRoute({{.type = ManeuverType::kKeepOtherSide, .turnDeg = 39}}).Sign(85, lanes).Shown(), marked);
+}
+
+TEST(Lanes, TheSecondRoadToTheRightHasItsOwnLane) {
+  const std::pair<Marks, Marks> cases[] = {{{kStraight, kSlightRight, kRight}, {0, kSlightRight, 0}},
+                                           {{kStraight, kRight, kSharpRight}, {0, kRight, 0}},
+                                           {{kStraight, kRight}, {0, kRight}}};
+  for (const auto& [lanes, marked] : cases)
+    EXPECT_EQ(LaneRoute({{.type = ManeuverType::kTurn, .turnDeg = 60, .count = 2}}).Sign(85, lanes).Shown(), marked);
 }
 
 // The road that joins the route at the junction has its own sign, a few metres beside the route.

@@ -76,6 +76,8 @@ double JunctionDistance(const jRouteResult& route, const ManeuverNode& node) {
 uint32_t LaneDirectionOfManeuver(const ManeuverNode& node, bool driveOnLeft) {
   switch (node.type) {
     case ManeuverType::kTurn:
+      // The lane for a plain turn leads to the first road on that side, not to the second.
+      if (node.count > 1) return LaneDirectionOfAngle(node.turnAngle);
       return node.left ? kLeft : kRight;
     case ManeuverType::kSharpTurn:
       return node.left ? kSharpLeft : kSharpRight;
