@@ -270,6 +270,7 @@ void jRouteMaker::LoadState() {
   if (!BindToCharts(*state, maps_)) return;
   records_ = std::move(state->records);
   legs_ = std::move(state->legs);
+  outcome_ = RouteOutcome::kWhole;  // No other route is saved.
   OnRecordsChanged();
 }
 

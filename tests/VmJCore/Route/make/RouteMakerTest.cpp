@@ -144,6 +144,7 @@ TEST(RouteState, HandsARouteOverManyChartsToTheNextMaker) {
   land.Restart();
   std::vector<uint8_t> file;
   EXPECT_FALSE(ReadWholeFile(u"\\Navi\\rmstate.bin", file));
+  EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kWhole);
   const auto loaded = CamerasOf(land.Records());
   ASSERT_TRUE(land.manager->MakeRoute());
   EXPECT_EQ(CamerasOf(land.Records()), loaded);
