@@ -7,6 +7,7 @@
 #include "core/TrApp.h"
 #include "gpsrx/NmeaStream.h"
 #include "navi/TrNaviView.h"
+#include "skin/TrResources.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
@@ -111,6 +112,9 @@ TEST(ReceiverTrips, TheTripIsTheSameWithAnyReceiver) {
         ASSERT_NEAR(routes.GetRouteView().GetDistanceToEnd(), lengthM - car.along, kToleranceM);
       }
       EXPECT_FALSE(GetApp().IsRoute());
+      story.Command(u"f_roadcomp");
+      const std::u16string km = Localize(u"@roadcomp_item_1_1");
+      EXPECT_NEAR(std::stod(std::string(km.begin(), km.end())), lengthM / 1000, 0.05);
       std::ranges::sort(heard);  // Two that come at once may change places.
       if (usual.empty()) usual = heard;
       EXPECT_EQ(heard, usual);

@@ -18,6 +18,7 @@ namespace {
 constexpr uint32_t kPeriodMs = 100;
 constexpr double kWorthSavingM = 100;
 constexpr double kStandingKmh = 1;  // A receiver rarely measures none at all.
+constexpr double kLeastStepM = 10;
 constexpr std::u16string_view kFile = u"roadcomp.dat";
 constexpr std::u16string_view kLine = u"%lf %lf %lf %lf %lf %lf %lf %lf %lf";
 
@@ -48,17 +49,21 @@ void TripComputer::Start() {
   Owner()->OnJobFinished(this);
 }
 
+// Between two fixes the position moves on by itself, and the next fix may take it back a little. So the distance grows in
+// steps that are longer than that.
 void TripComputer::Update(uint32_t tick, GeoPoint position, double speedKmh) {
+  double stepM = 0;
   if (lastPosition_.IsSet() && (hasMoved_ || speedKmh != 0)) {
     hasMoved_ = true;
-    const double stepM = StepM(lastPosition_, position);
+    const double drivenM = StepM(lastPosition_, position);
+    if (drivenM >= kLeastStepM) stepM = drivenM;
     for (Counter* counter : {&current_, &trip_, &total_}) {
       counter->distanceM += stepM;
       counter->timeSec += (tick - lastTick_) * 0.001;
       counter->fuelLitres += fuel.city * stepM / 100'000;
     }
   }
-  lastPosition_ = position;
+  if (stepM > 0 || !hasMoved_ || !lastPosition_.IsSet()) lastPosition_ = position;
   lastTick_ = tick;
   SaveAtStop(speedKmh);
 }

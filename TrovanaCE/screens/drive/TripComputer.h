@@ -50,8 +50,8 @@ private:
   TaskScheduler& scheduler_;
   UserFile file_;
   Counter current_, trip_, total_;
-  double savedM_ = 0;  // This much of the total distance has been saved.
-  GeoPoint lastPosition_;
+  double savedM_ = 0;      // This much of the total distance has been saved.
+  GeoPoint lastPosition_;  // up to which the distance is counted
   uint32_t lastTick_ = 0;
   bool hasMoved_ = false;  // From then on the time counts at a standstill too.
 };
