@@ -58,9 +58,15 @@ void jEdgeTracker::History::DropUpTo(uint32_t tick) {
 }
 
 void jEdgeTracker::SetRoute(std::shared_ptr<const ManeuverList> route) {
+  // A route that stays, with new times, may come twice through the same road. The car hasn't gone back to the first time.
+  const auto wayOf = [](const ManeuverNode& node) { return node.edge.element; };
+  const bool stays = route && route_ && route->route.start.along == route_->route.start.along &&
+                     std::ranges::equal(route->nodes, route_->nodes, {}, wayOf, wayOf);
   route_ = std::move(route);
-  routeIndex_ = kNoIndex;
-  routeIndex_ = current_.routeIndex = Progress().IndexOf(current_.way);
+  if (!stays || current_.routeIndex == kNoIndex) {
+    routeIndex_ = kNoIndex;
+    routeIndex_ = current_.routeIndex = Progress().IndexOf(current_.way);
+  }
   if (route_ && routeIndex_ == kNoIndex) current_ = {};
   confirmer_.Clear();
 }

@@ -4,6 +4,7 @@
 
 #include "VmJCore/Route/RoadChart.h"
 #include "VmJCore/Route/follow/ApproachDetector.h"
+#include "VmJCore/Route/result/GuidanceTypes.h"
 
 namespace {
 
@@ -87,6 +88,28 @@ TEST_F(EdgeTrackerTest, ACarThatStartsOffIsSoonPutOnTheWayThatItDrives) {
     Drive(2, 15);
     EXPECT_EQ(tracker.GetWay(), parkedM == 100 ? 1 : -2);
   }
+}
+
+// A route round the block begins and ends on the same road. New traffic only changes its times.
+TEST_F(EdgeTrackerTest, ARouteThatStaysGoesOnWhereTheCarIs) {
+  const auto route = [] {
+    auto list = std::make_shared<ManeuverList>();
+    for (const int32_t way : {1, -2, 1}) {
+      list->nodes.emplace_back().edge.element = way;
+      list->route.items.emplace_back();
+    }
+    list->BuildIndex();
+    return list;
+  };
+  tracker.SetRoute(route());
+  Drive(20, 36);
+  EXPECT_EQ(tracker.GetRouteIndex(), 1);
+  eastM = 20;
+  tick += 30'000;
+  Drive(5, 36);
+  EXPECT_EQ(tracker.GetRouteIndex(), 2);
+  tracker.SetRoute(route());
+  EXPECT_EQ(tracker.GetRouteIndex(), 2);
 }
 
 // While it waits, the receiver's position drifts onto the crossing road.
