@@ -11,6 +11,7 @@
 #include "mapdata/InstalledMaps.h"
 #include "mapdata/MapsDocument.h"
 #include "online/updates/MapUpdateClient.h"
+#include "platform/Clock.h"
 #include "support/StoryScreens.h"
 #include "support/TestPackage.h"
 #include "support/TestServer.h"
@@ -122,6 +123,11 @@ TEST_F(UpdatesTest, ANoPutsTheQuestionOffForADay) {
   story.Wait(8000);
   EXPECT_EQ(ScreenName(), u"");
   EXPECT_TRUE(server.Exchanges("items").empty());
+
+  // The first fix may set a clock right that was years ahead.
+  platform::SetUtcMicros(platform::UtcMicros() - int64_t{3} * 86400 * 1'000'000);
+  story.Restart();
+  EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
 }
 
 TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {

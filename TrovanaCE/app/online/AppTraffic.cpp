@@ -159,7 +159,10 @@ bool AppTraffic::RequestMapData(MapRequest request, bool showBusy, std::span<con
 
 void AppTraffic::RequestRouteMapUpdates() {
   constexpr size_t kMostCharts = 16;
-  if (!Routes() || !IsReceiveUpdates() || OleNow() < GetMapUpdateTime()) return;
+  // A time that lies further ahead was stored while the clock was wrong.
+  const double waitDays = GetMapUpdateTime() - OleNow();
+  const bool isPostponed = waitDays > 0 && waitDays < 2 * MapUpdateClient::kPostponedDays;
+  if (!Routes() || !IsReceiveUpdates() || isPostponed) return;
   const std::vector<int> charts = Routes()->GetMapIndexArray(kMostCharts);
   if (!charts.empty()) RequestMapData(MapRequest::kTheseMaps, false, charts);
 }

@@ -25,7 +25,6 @@ namespace {
 // passes through many, only attempts that bring nothing new are counted.
 constexpr int kRetries = 3;
 constexpr uint32_t kFirstPauseMs = 5000;
-constexpr double kPostponedDays = 1;
 
 bool IsInstalled(const CatalogItem& item, std::span<const MapFileInfo> installed) {
   return std::ranges::any_of(installed, [&](const MapFileInfo& map) {

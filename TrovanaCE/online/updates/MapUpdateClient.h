@@ -13,6 +13,8 @@ std::vector<CatalogItem> SelectNewCatalogItems(std::vector<CatalogItem> catalog,
 
 class MapUpdateClient final : private DataRequestClient, private DownloadListener, private Job {
 public:
+  static constexpr double kPostponedDays = 1;  // after a "no" to the automatic question
+
   struct Download {
     static constexpr int32_t kFailed = -1;
 
