@@ -55,6 +55,8 @@ TEST(TaxiOrder, AsksForTariffsTwiceADay) {
   EXPECT_FALSE(order.TariffRequestDue());
   clock.Advance(2 * 60'000);
   EXPECT_TRUE(order.TariffRequestDue());
+  platform::SetUtcMicros(1'600'000'000'000'000);
+  EXPECT_TRUE(order.TariffRequestDue());
 }
 
 // Without a skin, a key stands for its own text.

@@ -1,6 +1,7 @@
 #include "online/taxi/TaxiOrder.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
@@ -91,7 +92,7 @@ std::optional<std::u16string> TaxiOrder::MapTitleAt(GeoPoint point) {
 
 bool TaxiOrder::TariffRequestDue() {
   constexpr double kPeriodDays = 0.5;
-  if (OleNow() < lastTariffRequest_ + kPeriodDays) return false;
+  if (std::fabs(OleNow() - lastTariffRequest_) < kPeriodDays) return false;  // The clock may have been set back.
   lastTariffRequest_ = OleNow();
   return true;
 }
