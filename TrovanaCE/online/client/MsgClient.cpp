@@ -127,6 +127,10 @@ MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
 
 Job* MsgClient::CreateJob() {
   const uint32_t now = platform::TickCount();
+  if (!isEnabled_) {
+    // The counter wraps, so a time that is weeks old would seem to lie ahead.
+    for (OnlineChannel& channel : channels_) channel.nextDue = now;
+  }
   OnlineChannel* channel = isEnabled_ && !inFlight_ ? ChooseChannel(now) : nullptr;
   if (!channel) return nullptr;
   channel->ScheduleNext(now);

@@ -48,6 +48,17 @@ TEST_F(Channels, OnlyTheUsersOwnMessageOpensTheFastWindow) {
   EXPECT_TRUE(done.empty());
 }
 
+TEST_F(Channels, GoOnAtOnceAfterWeeksWithoutMessages) {
+  periodic = {MessageCode::kText};
+  client.SetEnabled(false);
+  clock.Advance(25u * 86'400'000);
+  RunSeconds(5);
+  EXPECT_TRUE(done.empty());
+  client.SetEnabled(true);
+  RunSeconds(10);
+  EXPECT_EQ(done, std::vector{6});
+}
+
 struct Prompts : testing::Test, CoreScope, FakeApp {
   bool IsMapCovered() const override { return isCovered; }
   MessageAnswer AskCustom(TrDialog*, std::u16string_view text, int, std::u16string_view, std::u16string_view) override {
