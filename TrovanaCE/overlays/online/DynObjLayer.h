@@ -1,5 +1,5 @@
 // The base of the layers of drivers' reports. It holds the points that the service has sent, and the user's own, which
-// are shown at once, faintly, until the service sends them back.
+// are shown at once, faintly, until the service sends them back, or hasn't for an hour.
 //
 // A point is drawn with the styles that its kind has in the layer's topic, and its text style tells its age or its time.
 // The points keep their distance from each other, but not from the map's names. They leave when the service no longer
@@ -49,7 +49,7 @@ protected:
   // The catalogue outlives the layer. Without one nothing is drawn.
   TrDynObjLayer(TrResCatalog* catalog, std::u16string_view topic) : catalog_(catalog), topic_(topic) {}
 
-  // Both store what the service has sent, and drop those of the user's points that it contains.
+  // Both store what the service has sent, and drop those of the user's points that it contains or hasn't for an hour.
   void ReceiveAll(std::vector<OnlinePoint> points);
   void ReceiveKind(uint32_t kind, std::vector<OnlinePoint> points, bool replace);
 

@@ -6,6 +6,7 @@
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Strings.h"
 
 namespace {
@@ -49,7 +50,9 @@ void OnlinePoints::AddUngrouped(uint32_t kind, std::vector<OnlinePoint> points, 
 }
 
 void OnlinePoints::RemoveConfirmed(std::span<const OnlinePoint> others) {
-  std::erase_if(points_, [&](const OnlinePoint& point) {
+  constexpr double kLongestWaitDays = 1.0 / 24;
+  std::erase_if(points_, [&, now = OleNow()](const OnlinePoint& point) {
+    if (std::fabs(now - point.time) > kLongestWaitDays) return true;
     return std::ranges::any_of(others, [&](const OnlinePoint& other) { return Confirms(other, point); });
   });
   Arrange();

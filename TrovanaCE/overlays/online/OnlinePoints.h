@@ -44,7 +44,8 @@ public:
   // Adds points of one kind that have no group. With `replace` they take the place of those that were added before.
   // A new point inherits the label of the old one of its kind at exactly its position.
   void AddUngrouped(uint32_t kind, std::vector<OnlinePoint> points, bool replace);
-  // Removes every point for which the others hold one of its kind within some 30 metres.
+  // Removes every point for which the others hold one of its kind within some 30 metres, and those that have waited for
+  // one for an hour.
   void RemoveConfirmed(std::span<const OnlinePoint> others);
   // Both change the first point of the kind at exactly this position, and answer false when nothing changed.
   bool SetLabel(uint32_t kind, GeoPoint position, std::u16string_view label, bool isShown);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "TrUtils/Geo.h"
+#include "platform/Clock.h"
 #include "support/MapRecords.h"
 
 namespace {
@@ -54,6 +55,7 @@ TEST(ReportLayer, ListsReplaceOrExtendOnlyTheirKind) {
 }
 
 TEST(ReportLayer, AnOwnReportStaysUntilTheServiceHasIt) {
+  platform::TestClock clock(1000, 1'700'000'000'000'000);
   TrDinPoiLayer layer(nullptr);
   layer.AddLocalObject(4, North(0.0002));
   layer.AddLocalObject(4, North(0.0003));
@@ -66,6 +68,11 @@ TEST(ReportLayer, AnOwnReportStaysUntilTheServiceHasIt) {
   ASSERT_EQ(layer.Own().size(), 2u);
   EXPECT_EQ(layer.Own()[0].position, North(0.0003));
   EXPECT_EQ(layer.Own()[1].kind, 5u);
+
+  // The device slept before the service could answer, and in the morning the report is too old for its list.
+  clock.Advance(8 * 3'600'000);
+  layer.SetSnapshot({}, {});
+  EXPECT_TRUE(layer.Own().empty());
 }
 
 TEST(ReportLayer, FindsTheNearestFirst) {
