@@ -56,6 +56,16 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   EXPECT_FALSE(GetApp().IsRoute());
 }
 
+TEST_F(Driving, ARedLightBeforeTheFinishIsNoArrivalHoweverFarTheCarMayStray) {
+  Stand(town, 4);
+  story.Do([this] { GetApp().SetRouteFinish(OffsetPoint(town, 300, 45)); });
+  story.Do([] { GetApp().SetRouteRecalcDist(500); });
+  Stand(town, 10);
+  ASSERT_TRUE(GetApp().IsRoute());
+  DriveRoute(story, View().GetRouteManager()->GetRouteAccess());
+  EXPECT_FALSE(GetApp().IsRoute());
+}
+
 TEST_F(Driving, TheButtonThatBeganASimulatedDriveEndsItAndTheCarIsBack) {
   Stand(town, 4);
   story.Tap({620, 130});

@@ -2,12 +2,14 @@
 // close, or when it hasn't come any closer for three seconds.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 
 class jApproachDetector {
 public:
-  explicit jApproachDetector(double farM) : farM_(farM) {}
+  // A driver who may stray far from the route has still not arrived at a red light far from its end.
+  explicit jApproachDetector(double offRouteM) : farM_(std::min(offRouteM, 50.0)) {}
 
   // It acts only while it is enabled, which it isn't at first.
   void Enable() {
