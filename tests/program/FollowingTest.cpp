@@ -229,4 +229,13 @@ TEST_F(Following, WithoutATouchScreenTheKeysZoomAndOpenThePointsMenu) {
   EXPECT_LT(GeoDistanceM(GetApp().GetSelectedPoint(), Camera().centre), 200);
   story.Press(platform::kKeyEscape);
   EXPECT_FALSE(View().MapScreen().IsPointMenuOpen());
+
+  // The other ways to open it need a finger.
+  for (const PointMenuMode mode : {PointMenuMode::kLongTap, PointMenuMode::kButton}) {
+    story.Do([mode] { GetApp().SetCmMode(mode); });
+    story.Press(platform::kKeyEnter);
+    story.Press(platform::kKeyEnter);
+    EXPECT_TRUE(View().MapScreen().IsPointMenuOpen());
+    story.Press(platform::kKeyEscape);
+  }
 }

@@ -130,7 +130,8 @@ void TrMapScreen::SetTapMode(bool open) {
 
 void TrMapScreen::OnTap(ScreenPoint point, uint32_t heldMs) {
   tapPoint_ = point;
-  const PointMenuMode mode = GetApp().GetCmMode();
+  // Without a touch screen the Enter key taps, and it can neither be held nor reach the button.
+  const PointMenuMode mode = keysSteer_ ? PointMenuMode::kTap : GetApp().GetCmMode();
   if (mode == PointMenuMode::kButton) {
     markerShown_ = true;
     markerSince_ = platform::TickCount();
