@@ -53,10 +53,18 @@ bool Backup(const Call& call, std::u16string_view kind) {
   return false;
 }
 
+// Sound that comes back is heard, also after the volume "None".
+void SwitchSound(const Call& call) {
+  constexpr int kUsualVolume = 80;
+  const bool on = !call.app.IsSoundOn();
+  call.app.SetSoundOn(on);
+  if (on && call.app.GetVolume() == 0) call.app.SetVolume(kUsualVolume);
+}
+
 const Command kCommands[] = {
     // ---- The program and the device
     {u"gps_cmd", &TrApp::ToggleGps},
-    {u"mute", [](const Call& call) { call.app.SetSoundOn(!call.app.IsSoundOn()); }},
+    {u"mute", &SwitchSound},
     {u"show_menu_on_start",
      [](const Call& call) {
        call.app.SetStartMenu(!call.app.IsStartMenu());

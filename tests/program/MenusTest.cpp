@@ -280,6 +280,12 @@ TEST(QuickMenuPanel, ClosesAtTheFirstTapAndGivesTheMapBack) {
   }
   EXPECT_FALSE(GetApp().IsSoundOn());
 
+  // The volume may have been set to "None" meanwhile.
+  story.Do([] { GetApp().SetVolume(0); });
+  Walk(story, {u"showpanel_QuickMenu", u"quick7"});
+  EXPECT_TRUE(GetApp().IsSoundOn());
+  EXPECT_GT(GetApp().GetVolume(), 0);
+
   Walk(story, {u"showpanel_QuickMenu", u"quick8"});
   Choose(story, u"@PaletteNight");
   ASSERT_TRUE(CloseScreens(story));
