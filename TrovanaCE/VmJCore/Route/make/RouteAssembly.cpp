@@ -70,7 +70,12 @@ private:
   // A chart without roads can't take over its part of the leg.
   bool NeedsCut(const RouteLegEnd& end) const { return end.chart != chart_ && context_.maps.GetRouter(end.chart); }
   // True when the way leaves a chart and enters the same one again.
-  bool ComesBack() const { return startCut_ && finishCut_ && leg_.start.chart == leg_.finish.chart; }
+  bool ComesBack() const {
+    if (startCut_ && finishCut_) return leg_.start.chart == leg_.finish.chart;
+    // An end that the covering chart has taken over lies on the other end's chart all the same.
+    const RouteLegEnd &cut = startCut_ ? leg_.start : leg_.finish, &other = startCut_ ? leg_.finish : leg_.start;
+    return (startCut_ || finishCut_) && other.chart == chart_ && context_.maps.Contains(cut.chart, other.point);
+  }
   bool IsWorthAPiece(const RouteLegEnd& end, const std::optional<RouteLegEnd>& cut) const {
     return cut && ChartPlaneDistance(context_.maps, end.chart, end.point, cut->point) > kShortestOuterPiece;
   }
@@ -107,9 +112,11 @@ AssembledLeg CutLeg::Route(jRouteRecord* hint) {
   std::vector<Piece> pieces;
   if (IsWorthAPiece(leg_.start, startCut_)) pieces.push_back({leg_.start.chart, leg_.start, from});
   if (ComesBack()) {
-    // The cuts may lie side by side, or on the same road, so their courses have to count on the covering chart too.
+    // The cuts may lie side by side, or on the same road, so their courses have to count on the covering chart too. Else
+    // the route would turn round at the border.
     Piece& middle = pieces.emplace_back(Piece{chart_, from, to});
     middle.start.chart = middle.finish.chart = chart_;
+    middle.start.keepsCourse = middle.finish.keepsCourse = true;
   } else if (ChartPlaneDistance(context_.maps, chart_, from.point, to.point) >= kShortestMiddle) {
     pieces.push_back({chart_, from, to});
   }
@@ -158,7 +165,7 @@ std::optional<RouteLegEnd> HandedUp(const RouteContext& context, const RouteLegE
     return std::nullopt;
   }
   const int chart = coarse.Source().GetMapIndex();
-  return RouteLegEnd{onRoad, snap->road.direction ? alongDeg : alongDeg + 180, chart, chart, end.kind};
+  return RouteLegEnd{onRoad, snap->road.direction ? alongDeg : alongDeg + 180, chart, chart, end.kind, true};
 }
 
 // The coarser chart takes over the ends on its one-way roads. Any other end has to be reached over its own chart, or the

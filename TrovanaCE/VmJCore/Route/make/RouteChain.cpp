@@ -86,7 +86,9 @@ bool ChainEnd::Place(bool checkTwoWay, bool hasWayWithinYard) {
   points_.clear();
   if (WantsExits(snap->distanceM, hasWayWithinYard)) points_ = yard_->SearchPoints(roads_, side_);
   usesExits_ = !points_.empty();
-  if (!usesExits_) points_ = {snap->road};
+  if (usesExits_) return true;
+  points_ = {snap->road};
+  if (end_.keepsCourse && snap->road.oneDirection) points_[0].oneDirection = jRoadPoint::kStrictly;
   return true;
 }
 

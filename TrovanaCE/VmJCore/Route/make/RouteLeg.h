@@ -19,6 +19,7 @@ struct RouteLegEnd {
   int chart = -1;         // on which this end is routed
   int chartOfPoint = -1;  // the most detailed one that holds the point
   RouteEndKind kind = RouteEndKind::kRouteEnd;
+  bool keepsCourse = false;  // no way may begin or end here against the course
 };
 
 struct jRouteSegment {

@@ -130,6 +130,22 @@ TEST(Assembly, LeavesAChartAndComesBackWhereItsOneWayRoadsDemandIt) {
   EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kWhole);
 }
 
+// The same motorway, of which the country has only the middle.
+TEST(Assembly, TurnsRoundAtTheNextExitBeyondABorderAndNotAtTheBorder) {
+  constexpr LandChart::Look kOneWay = {.speedBackKmh = 0};
+  LandChart town({0, -1000}, {3000, 1000}), country({-1000, -3000}, {6000, 3000}, true);
+  town.Road({{500, 0}, {1500, 0}});
+  town.Road({{1500, 0}, {1600, -10}, {3100, -10}}, kOneWay);
+  town.Road({{3100, 10}, {1600, 10}, {1500, 0}}, kOneWay);
+  country.Road({{500, 0}, {4000, 0}});
+  country.Road({{4000, 0}, {5000, 0}});
+  RouteLand land({town, country});
+  ASSERT_TRUE(land.Route({{2500, -11}, {1000, 0}}));
+  EXPECT_NEAR(land.manager->GetRouteView().GetDistanceToEnd(), 1500 + 3000, 15);
+  ASSERT_TRUE(land.Route({{1000, 0}, {2500, 11}}));
+  EXPECT_NEAR(land.manager->GetRouteView().GetDistanceToEnd(), 3000 + 1500, 15);
+}
+
 TEST(Assembly, BeginsInItsOwnChartHoweverFarTheCountrysRoadsAreThere) {
   LandChart town({0, -1000}, {9000, 1000}), country({-2000, -3000}, {13000, 3000}, true);
   town.Road({{100, 0}, {9100, 0}});
