@@ -29,11 +29,11 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
   OpenedRoads opened = router.OpenRoads();
   opened.OpenAround(starts);
   opened.OpenAround(finishes);
+  const bool uturns = settings.allowUturn;
   const auto find = [&](const auto& fastest, const auto& times) {
-    if (settings.routeType == kShortestRoute) return findAround(ShortestCost(graph), times);
+    if (settings.routeType == kShortestRoute) return findAround(ShortestCost(graph, uturns), times);
     return findBy(fastest, times);
   };
-  const bool uturns = settings.allowUturn;
   const auto findInTraffic = [&](const auto& speeds) {
     const TrafficTaste taste = {std::min<uint32_t>(settings.smoothRoute, 4) * 32,
                                 std::min<uint32_t>(settings.avoidTurns, 4) * 8};

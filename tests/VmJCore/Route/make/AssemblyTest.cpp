@@ -262,6 +262,8 @@ TEST(Assembly, BeginsOnThePointsSideOfAWideRoad) {
     EXPECT_EQ(land.manager->GetRouteView().IsDriveOnLeft(), leftTraffic);
     Change(land, &RouteSettingsRecord::allowUturn, 0);
     EXPECT_EQ(land.Ways(), (Ways{avenue, 2, 3}));
+    Change(land, &RouteSettingsRecord::routeType, kShortestRoute);
+    EXPECT_EQ(land.Ways(), (Ways{avenue, 2, 3}));
     Change(land, &RouteSettingsRecord::checkTwoWay, 0);
     EXPECT_EQ(land.Ways(), (Ways{-avenue, 3}));
   }
