@@ -16,7 +16,7 @@ struct SnapRequest {
   // Beside a road with separate carriageways, the side that the point lies on tells the direction.
   bool useCarriageSide = false;
   bool allKinds = false;  // also roads where no drive begins
-  // Unless it is empty, both ends of the element must lie in this area.
+  // Unless it is empty, the place on the road must lie in this area.
   std::function<bool(GeoPoint)> isInArea = {};
 };
 

@@ -65,8 +65,9 @@ bool NearestEdgeSearch::IsUsable(uint32_t element) {
   const uint32_t category = router_.Cache()->Category(element);
   if (!query_.allKinds && (category == 6 || category == 7 || category == 14)) return false;
   if (!query_.isInArea) return true;
-  EdgeEnds ends;
-  return GetEdgeEnds(router_.Source(), element, ends) && query_.isInArea(ends.start) && query_.isInArea(ends.end);
+  EdgeProjection at;
+  return ProjectOnEdge(query_.position, router_.Source(), element, kAnyDistance, at) &&
+         query_.isInArea(router_.Source().SheetToGeo(at.point));
 }
 
 bool NearestEdgeSearch::HasWithin(double distance) {
@@ -191,14 +192,5 @@ bool FindNearestEdge(MapRouter& router, const NearestEdgeQuery& query, NearEdgeC
       LineLengthTo(source.ReadPoints(best.element), projection.segment, std::clamp(projection.t, 0.0, 1.0));
   projection.along = std::min(along, projection.elementLength);
   result = best;
-  return true;
-}
-
-bool GetEdgeEnds(jRouteMapSource& source, uint32_t element, EdgeEnds& ends) {
-  const std::span<const PlanePoint> points = source.ReadPoints(element);
-  if (points.empty()) return false;
-  const TrCamera& camera = source.Sheet()->Camera();
-  ends = {camera.ScreenToGeo(points.front()), camera.ScreenToGeo(points.back()), static_cast<uint32_t>(points.size()),
-          LineLength(points) * source.MetresPerUnit()};
   return true;
 }

@@ -45,7 +45,7 @@ struct NearestEdgeQuery {
   uint32_t preferred = 0;  // the element where the car was last; it counts as nearer by the factor, 1 to 1000
   double preference = 1;
   bool allKinds = false;  // also roads where nobody begins a drive
-  // If this test is set, both ends of an element must pass it.
+  // If this test is set, the place on the road must pass it.
   std::function<bool(GeoPoint)> isInArea = {};
   bool log = false;
 };
@@ -59,12 +59,3 @@ struct NearestEdge {
 
 // Returns false, and leaves the result unchanged, when no element fits the query.
 bool FindNearestEdge(MapRouter& router, const NearestEdgeQuery& query, NearEdgeCache& cache, NearestEdge& result);
-
-// The ends of an element, and its length in metres. False when it has no points.
-struct EdgeEnds {
-  GeoPoint start;
-  GeoPoint end;
-  uint32_t pointCount = 0;
-  double lengthM = 0;
-};
-bool GetEdgeEnds(jRouteMapSource& source, uint32_t element, EdgeEnds& ends);

@@ -150,8 +150,7 @@ TEST(Assembly, BeginsInItsOwnChartHoweverFarTheCountrysRoadsAreThere) {
   LandChart town({0, -1000}, {9000, 1000}), country({-2000, -3000}, {13000, 3000}, true);
   town.Road({{100, 0}, {9100, 0}});
   country.Road({{-200, -2000}, {-200, 2000}});  // nearer to the start, but outside the town
-  country.Road({{8000, 0}, {8500, 0}});
-  country.Road({{8500, 0}, {12000, 0}});
+  country.Road({{8000, 0}, {12000, 0}});
   RouteLand land({town, country});
   ASSERT_TRUE(land.Route({{200, 0}, {11000, 0}}));
   EXPECT_NEAR(land.manager->GetRouteView().GetDistanceToEnd(), 10800, 3);
