@@ -118,17 +118,18 @@ void TrNaviView::ShowFirstChart() {
 }
 
 bool TrNaviView::OnKey(int key) {
+  // Without a touch screen the map's panels take all other keys, and nothing else would end a recorded drive.
+  if (key == kStopSimulationKey) {
+    car_->StopSimulation();
+    Update(kKeptFrame);  // A silent receiver brings no other frame.
+    return true;
+  }
   // Enter taps the place that the arrow keys have brought under the marker.
   if (key == platform::kKeyEnter && screen_->IsTapMarkerShown() && !screen_->IsPointMenuOpen()) {
     GetApp().SetSelectedPoint(GetCamera().ScreenToGeoPoint(screen_->GetTapPoint()));
   }
   if (IsMapScreen() && screen_->OnKey(key)) {
     Update(kRestoreFrame);
-    return true;
-  }
-  if (key == kStopSimulationKey) {
-    car_->StopSimulation();
-    Update(kKeptFrame);  // A silent receiver brings no other frame.
     return true;
   }
   const KeyCommand* known = std::ranges::find(kKeyCommands, key, &KeyCommand::key);

@@ -238,4 +238,14 @@ TEST_F(Following, WithoutATouchScreenTheKeysZoomAndOpenThePointsMenu) {
     EXPECT_TRUE(View().MapScreen().IsPointMenuOpen());
     story.Press(platform::kKeyEscape);
   }
+
+  story.Do([this] {
+    GetApp().SetRouteStart(town);
+    GetApp().SetRouteFinish(OffsetPoint(town, 1000, 45));
+    GetApp().ReplayRoute();
+  });
+  story.Wait(3000);
+  ASSERT_TRUE(GetApp().GetReplayState());
+  story.Press('F');
+  EXPECT_FALSE(GetApp().GetReplayState());
 }
