@@ -274,4 +274,17 @@ TEST(Skin, EveryNameResolvesAndEveryScreenIsFitToBeUsed) {
   }
 }
 
+TEST(Skin, ThePanelsOfADriveFitASmallScreen) {
+  Story story({.screen = {320, 240}});
+  story.Do([] {
+    GetApp().SetRouteStart({46.5, -14});
+    GetApp().SetRouteFinish({46.503, -14});
+  });
+  story.Wait(1000);
+  Faults faults;
+  const std::unique_ptr<jGraphics> ruler = jGraphics::Create(GetCoreContext().workSpace->GetFonts(), 2, 2);
+  ASSERT_TRUE(FindCell(u"@navPanel_txt_time_fin"));
+  for (const TextCellPtr& cell : ScreenCells()) CheckText(*cell, *ruler, faults);
+}
+
 }  // namespace
