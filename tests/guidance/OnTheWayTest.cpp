@@ -200,15 +200,19 @@ TEST_F(OnTheWay, AWalkerArrives) {
   EXPECT_EQ(arrivals.count, 1);
 }
 
-TEST_F(OnTheWay, AWalkerIsLedThroughAOneWayStreetAgainstItsTraffic) {
-  LandChart town({-1000, -1000}, {4000, 1000});
-  town.Road({{0, 0}, {1000, 0}}, {.speedBackKmh = 0});
-  Open({town});
-  Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
-  ASSERT_TRUE(land->Route({{500, 0}, {300, 0}}));
-  for (double x = 500; x > 310; x -= 1.4) {
-    Fix({x, 0}, 5, 270);
-    ASSERT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), x - 300, 5);
+TEST_F(OnTheWay, AWalkerIsFollowedAgainstTheTrafficAndWhereNobodyDrives) {
+  constexpr LandChart::Look kOneWay = {.speedBackKmh = 0},
+                            kFootpath = {.speedKmh = 0, .speedBackKmh = 0, .category = 14};
+  for (const LandChart::Look& look : {kOneWay, kFootpath}) {
+    LandChart town({-1000, -1000}, {4000, 1000});
+    town.Road({{0, 0}, {1000, 0}}, look);
+    Open({town});
+    Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
+    ASSERT_TRUE(land->Route({{500, 0}, {300, 0}}));
+    for (double x = 500; x > 310; x -= 1.4) {
+      Fix({x, 0}, 5, 270);
+      ASSERT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), x - 300, 5);
+    }
   }
 }
 

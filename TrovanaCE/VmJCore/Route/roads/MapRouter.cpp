@@ -181,7 +181,7 @@ void MapRouter::CloseUnwanted(jNdxCache& cache) const {
 bool MapRouter::IsUsable(int32_t way) {
   const uint32_t element = static_cast<uint32_t>(std::abs(way));
   if (!Load() || element >= roads_.graph.ElementCount()) return false;
-  if (settings_.routeType == kWalkingRoute) return roads_.cache.HasRoad(way) || roads_.cache.HasRoad(-way);
+  if (settings_.routeType == kWalkingRoute) return element != 0;
   if (!roads_.cache.HasRoad(way)) return false;
   if (roads_.cache.IsClosed(way)) return true;
   // A table also has closed turns, which don't close the road.

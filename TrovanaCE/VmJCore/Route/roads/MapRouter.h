@@ -63,7 +63,7 @@ public:
   OpenedRoads OpenRoads() { return {roads_.cache, roads_.graph}; }
 
   // A way that the chart doesn't have is not usable. A way that the settings close is usable, since a drive may begin
-  // there. On foot a one-way road is usable in both directions.
+  // there. On foot every road is usable in both directions, also a footpath, on which nobody drives.
   bool IsUsable(int32_t way);
   // Returns the way's own speed, also while traffic closes it. 0 where there is no road in this direction. Requires that
   // Graph() isn't null.
