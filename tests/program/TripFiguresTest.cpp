@@ -17,6 +17,7 @@
 namespace {
 
 constexpr GeoPoint kTownWest = {46.492, -14.014}, kTownEast = {46.509, -13.985};
+constexpr GeoPoint kField = {46.511285, -13.97084};  // far from the roads
 
 const jRouteResult& View() { return GetCoreContext().view->GetRouteManager()->GetRouteView(); }
 
@@ -110,9 +111,16 @@ TEST_F(TripFigures, AreTrueOnFoot) {
   DriveAndLook();
 }
 
+// On foot no road counts that is farther away than a few metres.
+TEST_F(TripFigures, BeginAtOnceAlsoForAWalkerFarFromTheRoads) {
+  story.Do([] { GetApp().SetRouteType(kWalkingRoute); });
+  for (int second = 0; second < 8; ++second, story.Wait(1000)) Fix(story, kField);
+  story.Do([] { GetApp().SetRouteFinish(kTownWest); });
+  EXPECT_TRUE(GetApp().IsRoute());
+}
+
 // New traffic, which is looked at right after the route is made, must not turn the route to the receiver's idle course.
 TEST_F(TripFigures, StayAsTheyAreWhileTheCarIsParkedFarFromTheRoads) {
-  constexpr GeoPoint kField = {46.511285, -13.97084};
   Begin(kField, {46.492665, -13.99988});
   const double saidM = View().GetDistanceToEnd();
   for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, kField);

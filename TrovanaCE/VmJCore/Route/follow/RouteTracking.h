@@ -36,7 +36,11 @@ private:
   enum Recalc { kKeepRoute, kMayRecalc };
   enum Step { kQuick, kFull };  // only a full step looks at the charts under the car
 
-  const RouteEndpoint* GetOnRouteFix() const override { return onRouteFix_ ? &*onRouteFix_ : nullptr; }
+  // Far from the roads there is only the bare fix.
+  const RouteEndpoint* GetOnRouteFix() const override {
+    const std::optional<RouteEndpoint>& fix = onRouteFix_ ? onRouteFix_ : lastFix_;
+    return fix ? &*fix : nullptr;
+  }
   void OnRouteMade(MakeReason reason) override;
   void OnRouteApplied(bool fromRouteStart) override;
   void OnSettingsChanged(const RouteSettingsRecord& old) override;
