@@ -127,6 +127,16 @@ TEST_F(TripFigures, StayAsTheyAreWhileTheCarIsParkedFarFromTheRoads) {
   EXPECT_NEAR(View().GetDistanceToEnd(), saidM, 1);
 }
 
+TEST_F(TripFigures, StayAsTheyAreWhileAWalkerStandsFarFromTheRoads) {
+  constexpr GeoPoint kMeadow = {46.48992, -13.9708};
+  constexpr double kIdleCourseDeg = 126;
+  story.Do([] { GetApp().SetRouteType(kWalkingRoute); });
+  Begin(kMeadow, {46.492665, -13.99988});
+  const double saidM = View().GetDistanceToEnd();
+  for (int second = 0; second < 10; ++second, story.Wait(1000)) Fix(story, kMeadow, 0, kIdleCourseDeg);
+  EXPECT_NEAR(View().GetDistanceToEnd(), saidM, 1);
+}
+
 TEST_F(TripFigures, TheListOfTurnsHasNoStartOrFinishAtABorder) {
   Begin({46.503, -14.008}, {46.405362, -13.632946});
   const double borderM = line->nodeEnds[0].back();

@@ -145,7 +145,7 @@ bool RouteTracking::GuidanceStep(const RouteEndpoint& fix, Recalc recalc) {
     if (router) Track(*router, fix);
   }
   if (way_ == 0 || way_ == jEdgeTracker::kOffGraph) {
-    if (wasLost) onRouteFix_.reset();
+    if (wasLost) fix.noPosition ? onRouteFix_.reset() : TakeBareFix(fix);
     if (way_ == 0) keeper_.Guidance().ResetGuidanceState();
     return way_ == 0;
   }
@@ -196,9 +196,14 @@ void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
                                  .node = tracker_->GetRouteIndex(),
                                  .matched = matched});
   }
-  onRouteFix_ = hooks && matched ? guidance.state.routePosition : lastFix_.value_or(fix);
-  // Beside the roads a standing receiver's course is noise, and a route that is made again for new traffic would follow it.
-  if (!matched && fix.speedKmh <= kMovingKmh) onRouteFix_->courseDeg = RouteEndpoint().courseDeg;
+  if (!matched) return TakeBareFix(fix);
+  onRouteFix_ = hooks ? guidance.state.routePosition : fix;
+}
+
+// Beside the roads a standing receiver's course is noise, and a route that is made again for new traffic would follow it.
+void RouteTracking::TakeBareFix(const RouteEndpoint& fix) {
+  onRouteFix_ = fix;
+  if (fix.speedKmh <= kMovingKmh) onRouteFix_->courseDeg = RouteEndpoint().courseDeg;
 }
 
 // False for a wild fix. It seems to be at the end when it lies abeam of that, however far off the road, or when it is so far

@@ -36,11 +36,7 @@ private:
   enum Recalc { kKeepRoute, kMayRecalc };
   enum Step { kQuick, kFull };  // only a full step looks at the charts under the car
 
-  // Far from the roads there is only the bare fix.
-  const RouteEndpoint* GetOnRouteFix() const override {
-    const std::optional<RouteEndpoint>& fix = onRouteFix_ ? onRouteFix_ : lastFix_;
-    return fix ? &*fix : nullptr;
-  }
+  const RouteEndpoint* GetOnRouteFix() const override { return onRouteFix_ ? &*onRouteFix_ : nullptr; }
   void OnRouteMade(MakeReason reason) override;
   void OnRouteApplied(bool fromRouteStart) override;
   void OnSettingsChanged(const RouteSettingsRecord& old) override;
@@ -57,6 +53,7 @@ private:
   void RebuildTracker(int chart, RouterKind layer);
   void Track(MapRouter& router, const RouteEndpoint& fix);
   void Guide(MapRouter& router, const RouteEndpoint& fix);
+  void TakeBareFix(const RouteEndpoint& fix);
   bool HasDrivenHere(double speedKmh);
   bool HasPassedEnd() const;
   void Arrive();
