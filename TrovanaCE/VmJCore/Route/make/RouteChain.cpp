@@ -20,7 +20,7 @@ public:
   bool IsInYard() const { return yard_.has_value(); }
 
   // Finds the points for the search. False when no road is near.
-  bool Place(bool checkTwoWay, bool hasWayWithinYard);
+  bool Place(bool checkTwoWay, bool allKinds, bool hasWayWithinYard);
   std::span<const jRoadPoint> Points() const { return points_; }
 
   // The search has chosen one of the points, and the path ends on this way.
@@ -31,7 +31,7 @@ public:
   const jRouteRecord* YardRoute() const { return yardRoute_; }
 
 private:
-  std::optional<Snap> SnapToRoads(bool checkTwoWay) const;
+  std::optional<Snap> SnapToRoads(bool checkTwoWay, bool allKinds) const;
   bool WantsExits(double roadDistanceM, bool hasWayWithinYard);
 
   const RouteContext& context_;
@@ -45,13 +45,13 @@ private:
   const jRouteRecord* yardRoute_ = nullptr;
 };
 
-std::optional<Snap> ChainEnd::SnapToRoads(bool checkTwoWay) const {
+std::optional<Snap> ChainEnd::SnapToRoads(bool checkTwoWay, bool allKinds) const {
   const int chart = roads_.Source().GetMapIndex();
   SnapRequest request = {.point = end_.point,
                          .courseDeg = end_.chart == chart ? end_.courseDeg : kUnset,
                          // A cut has no side: the route passes through it.
                          .useCarriageSide = checkTwoWay && end_.kind != RouteEndKind::kBorder,
-                         .allKinds = context_.settings.routeType == kWalkingRoute};
+                         .allKinds = allKinds};
   std::optional<Snap> snap = SnapToRoadGraph(roads_, request);
 
   // The way must begin inside the point's own chart, or it would never cross that one's border.
@@ -77,8 +77,8 @@ bool ChainEnd::WantsExits(double roadDistanceM, bool hasWayWithinYard) {
   return hasWayWithinYard && (position <= 1 || position >= 254);
 }
 
-bool ChainEnd::Place(bool checkTwoWay, bool hasWayWithinYard) {
-  const std::optional<Snap> snap = SnapToRoads(checkTwoWay);
+bool ChainEnd::Place(bool checkTwoWay, bool allKinds, bool hasWayWithinYard) {
+  const std::optional<Snap> snap = SnapToRoads(checkTwoWay, allKinds);
   if (!snap) return false;
   match_ = snap->match;
   match_.courseDeg = end_.courseDeg;
@@ -138,13 +138,16 @@ std::vector<jRouteRecord> MakeMapChain(const RouteContext& context, int chart, c
   std::optional<jRouteRecord> withinYard;
   if (from.IsInYard() && to.IsInYard()) withinYard = RouteWithinYard(context, chart, start, finish);
 
-  const auto attempt = [&](bool checkTwoWay) {
-    const bool isPlaced =
-        from.Place(checkTwoWay, withinYard.has_value()) && to.Place(checkTwoWay, withinYard.has_value());
+  const auto attempt = [&](bool checkTwoWay, bool allKinds) {
+    const bool isPlaced = from.Place(checkTwoWay, allKinds, withinYard.has_value()) &&
+                          to.Place(checkTwoWay, allKinds, withinYard.has_value());
     return isPlaced ? RouteOverRoads(context, *roads, from, to, hint) : std::vector<jRouteRecord>();
   };
-  std::vector<jRouteRecord> chain = attempt(context.settings.checkTwoWay);
-  if (chain.empty() && context.settings.checkTwoWay) chain = attempt(false);
+  const bool onFoot = context.settings.routeType == kWalkingRoute;
+  std::vector<jRouteRecord> chain = attempt(context.settings.checkTwoWay, onFoot);
+  if (chain.empty() && context.settings.checkTwoWay) chain = attempt(false, onFoot);
+  // The paths of a park may not be joined to any street.
+  if (chain.empty() && onFoot) chain = attempt(false, false);
 
   if (!withinYard || !from.IsInYard() || !to.IsInYard()) return chain;
   const bool leavesYard = chain.size() > 1 && IsCheaperThan(chain, *withinYard, context.settings);

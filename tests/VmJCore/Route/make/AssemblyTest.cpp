@@ -130,6 +130,16 @@ TEST(Assembly, LeavesAChartAndComesBackWhereItsOneWayRoadsDemandIt) {
   EXPECT_EQ(land.manager->GetOutcome(), RouteOutcome::kWhole);
 }
 
+TEST(Assembly, BeginsOnFootOnTheNearestRoadThatLeadsSomewhere) {
+  LandChart town({-1000, -1000}, {2000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  town.Road({{200, 20}, {800, 20}}, {.speedKmh = 0, .speedBackKmh = 0, .category = 14});  // a path on its own
+  RouteLand land({town});
+  Change(land, &RouteSettingsRecord::routeType, kWalkingRoute);
+  ASSERT_TRUE(land.Route({{500, 21}, {900, 0}}));
+  EXPECT_EQ(land.Ways(), Ways{1});
+}
+
 // The same motorway, of which the country has only the middle.
 TEST(Assembly, TurnsRoundAtTheNextExitBeyondABorderAndNotAtTheBorder) {
   constexpr LandChart::Look kOneWay = {.speedBackKmh = 0};
