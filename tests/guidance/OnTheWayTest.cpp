@@ -189,10 +189,11 @@ TEST_F(OnTheWay, TheCarHasItsPlaceOnTheLineAlsoOnTheFinishsRoad) {
   }
 }
 
-// With a receiver that is 8 m off.
+// With a receiver that is 8 m off, towards a footpath beside the street.
 TEST_F(OnTheWay, AWalkerArrives) {
   LandChart town({-1000, -1000}, {4000, 1000});
   town.Road({{0, 0}, {3000, 0}});
+  town.Road({{0, 0}, {0, 10}, {3000, 10}, {3000, 0}}, {.speedKmh = 0, .speedBackKmh = 0, .category = 14});
   Open({town});
   Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
   ASSERT_TRUE(land->Route({{100, 0}, {300, 0}}));

@@ -26,6 +26,12 @@ double Boost(const TrackScale& scale, const TrackFix& fix, const EdgeState& curr
   return boost;
 }
 
+// Many run beside a street, so walkers are on one only where their route leads over it.
+bool IsFootpath(MapRouter& router, uint32_t element) {
+  const int32_t way = static_cast<int32_t>(element);
+  return !router.Cache()->HasRoad(way) && !router.Cache()->HasRoad(-way);
+}
+
 }  // namespace
 
 uint32_t RouteProgress::IndexOf(int32_t way) const {
@@ -51,11 +57,12 @@ std::span<const TrackCandidate> CandidateSearch::Find(const TrackScale& scale, c
       EdgeProjection nearest;
       if (!ProjectOnLine(fix.position, source.ReadPoints(element), radius, nearest)) continue;
       for (const int32_t way : {static_cast<int32_t>(element), -static_cast<int32_t>(element)}) {
-        EdgeState state = {.way = way};
-        if (!scale.router.IsUsable(way) || !state.Update(scale, fix)) continue;
+        EdgeState state = {.way = way, .routeIndex = route.IndexOf(way)};
+        if (!scale.router.IsUsable(way)) continue;
+        if (state.routeIndex == kNoIndex && IsFootpath(scale.router, element)) continue;
+        if (!state.Update(scale, fix)) continue;
         const double score = state.Score(scale, fix, way == current.way);
         if (score < 0) continue;
-        state.routeIndex = route.IndexOf(way);
         Keep({state, score * Boost(scale, fix, current, route, state), score});
       }
     }
