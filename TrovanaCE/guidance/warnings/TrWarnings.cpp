@@ -49,6 +49,11 @@ bool WarningRepeatGuard::Allow(std::u16string_view word, DangerId object, uint32
   return true;
 }
 
+bool WarningRepeatGuard::Remembers(DangerId object) const {
+  const auto told = objects_.find(object);
+  return told != objects_.end() && platform::TickCount() - told->second <= kObjectRestMs;
+}
+
 std::u16string_view WarningDistanceWord(double distanceM) {
   for (const auto& [beyondM, word] : kDistanceWords) {
     if (distanceM > beyondM) return word;
@@ -90,7 +95,9 @@ bool TrWarnings::CheckWarnings(GeoPoint position, double courseDeg, double speed
 
   const std::optional<DangerId> before = warned_;
   ChooseWarnedObject(hits);
+  NameCameras();
   for (const DangerHit& hit : hits) {
+    if (hit.id.IsCamera()) continue;
     if (!hit.id.IsReport()) {
       AnnounceMapObject(hit);
     } else if (&hit == hits.data()) {
@@ -132,6 +139,22 @@ void TrWarnings::ChooseWarnedObject(std::span<const DangerHit> hits) {
     const bool counts = hit.id.IsSign() || hit.id.IsCamera() || (&hit == hits.data() && !hit.id.IsReport());
     if (!counts || !liesAhead(hit.id)) continue;
     if (!warned_ || (mapObjects_->ClassOf(hit.id.Layer(), hit.code).flags & TrDictionary::kWarned.on)) warned_ = hit.id;
+  }
+}
+
+// Several may come into reach together. The voice names them one after the other, the nearest first.
+void TrWarnings::NameCameras() {
+  const std::span<const DangerZone> zones = dangers_.GetZones();
+  std::erase_if(namedCameras_, [&](DangerId id) { return std::ranges::count(zones, id, &DangerZone::id) == 0; });
+  std::vector<DangerHit> unnamed;
+  for (const DangerZone& zone : zones) {
+    const bool isNamed = std::ranges::count(namedCameras_, zone.id) != 0;
+    if (zone.id.IsCamera() && !isNamed) unnamed.push_back({zone.id, zone.distanceM, zone.code});
+  }
+  std::ranges::sort(unnamed, {}, &DangerHit::distanceM);
+  for (const DangerHit& camera : unnamed) {
+    AnnounceMapObject(camera);
+    if (guard_.Remembers(camera.id)) namedCameras_.push_back(camera.id);
   }
 }
 

@@ -18,6 +18,8 @@ class WarningRepeatGuard {
 public:
   // True when the word may be said about the object now, which is then remembered.
   bool Allow(std::u16string_view word, DangerId object, uint32_t intervalMs);
+  // True when something was said about the object during the last minute.
+  bool Remembers(DangerId object) const;
 
 private:
   std::map<std::u16string, uint32_t, std::less<>> words_;  // This is the tick at which each was said.
@@ -56,6 +58,7 @@ private:
                                     uint32_t roadId);
   void Feed(WarnStore& store, double speedKmh, double limitKmh);
   void ChooseWarnedObject(std::span<const DangerHit> hits);
+  void NameCameras();
   void AnnounceMapObject(const DangerHit& hit);
   void Say(std::u16string_view word, DangerId object, double distanceM);
 
@@ -66,4 +69,5 @@ private:
   uint32_t corridorWidthM_ = 50;
   WarningRepeatGuard guard_;
   std::optional<DangerId> warned_;
+  std::vector<DangerId> namedCameras_;  // These are still in reach.
 };
