@@ -146,6 +146,7 @@ TEST_F(Dangers, OfObjectsThatAppearTogetherTheCameraIsAnnounced) {
 
 TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
   search.SetCorridorCodes({7});
+  const DangerId atCorner = Put(ObjectLayer::kCameras, {20, 995}, Facing(270));
   const DangerId behindTurn = Put(ObjectLayer::kCameras, {300, 995}, Facing(270));
   const DangerId place = Put(ObjectLayer::kPlaces, {900, 1020});
   Put(ObjectLayer::kCameras, {5, 1200}, Facing(180));
@@ -154,10 +155,11 @@ TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
   Put(ObjectLayer::kSigns, {8, 300}, Facing(180, {.code = 7}));
   Route();
   DriveTo(850);
-  ASSERT_EQ(search.GetZones().size(), 1u);
-  EXPECT_NEAR(search.GetZones()[0].distanceM, 450, 20) << "along the route, and not across the houses";
+  ASSERT_EQ(search.GetZones().size(), 2u);
+  EXPECT_NEAR(search.GetZones()[1].distanceM, 450, 20) << "along the route, and not across the houses";
   DriveTo(2000);
-  EXPECT_EQ(announced.size(), 2u);
+  EXPECT_EQ(announced.size(), 3u);
+  ExpectOnceAt(atCorner, 500);
   ExpectOnceAt(behindTurn, 500);
   ExpectOnceAt(place, 500);
   EXPECT_TRUE(search.GetZones().empty());

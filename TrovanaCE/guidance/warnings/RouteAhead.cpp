@@ -120,10 +120,22 @@ void jRouteAhead::Search(Known& known, MapPoint point) const {
       if (!location) continue;
       known.isFound = true;
       known.onPiece = *location;
-      return;
+      return LookBehindTurn(known, point);
     }
   }
   known.piece = dropped_ + pieces_.size();
+}
+
+// An object right behind a turn lies in the corridor of the road before it as well. It belongs to the nearer one.
+void jRouteAhead::LookBehindTurn(Known& known, MapPoint point) const {
+  const Piece& first = pieces_[known.piece - dropped_];
+  const double untilM = first.startM + first.lengthM + 2 * halfWidthM_;
+  for (size_t next = known.piece - dropped_ + 1; next < pieces_.size() && pieces_[next].startM <= untilM; ++next) {
+    const std::optional<Location> location = LocateOn(pieces_[next], point);
+    if (!location || std::abs(location->lateralM) >= std::abs(known.onPiece.lateralM)) continue;
+    known.piece = dropped_ + next;
+    known.onPiece = *location;
+  }
 }
 
 // The distance along the route counts from the start of the piece.

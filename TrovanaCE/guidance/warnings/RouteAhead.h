@@ -69,6 +69,7 @@ private:
   void Extend(std::span<const jRouteRecord> route, double untilM);
   void AddPiece(Segment segment, MapPoint from, MapPoint to);
   void Search(Known& known, MapPoint point) const;
+  void LookBehindTurn(Known& known, MapPoint point) const;
   std::optional<Location> LocateOn(const Piece& piece, MapPoint point) const;
 
   std::vector<Piece> pieces_;
