@@ -41,16 +41,6 @@ SettingsList BuildOptionsPage(const OptionsMenu& menu, const SettingsList& setti
   return page;
 }
 
-// Copies a page's values back. They have been applied, so they are marked unchanged and aren't applied twice.
-void MergeSettingsItems(const SettingsList& page, SettingsList& settings) {
-  for (const SettingsNode& item : page) {
-    SettingsNode* setting = settings.FindByKey(item.key);
-    if (!setting) continue;
-    *setting = item;
-    setting->changed = false;
-  }
-}
-
 class Runner {
 public:
   Runner(TrDialog* owner, SettingsList& settings) : owner_(owner), settings_(settings) {}
@@ -60,6 +50,7 @@ public:
 
 private:
   std::u16string RunOptionsDialog(std::u16string name);
+  void ReadSettings();
   std::u16string RunMenu(const std::u16string& name);
   std::optional<std::u16string> RunPage(const std::u16string& name);
   std::u16string ShowPage(TrMenuDialog& page, const std::u16string& name);
@@ -87,6 +78,12 @@ std::u16string Runner::Run(std::u16string name) {
   }
 }
 
+// One setting may change others, and so may a command. So each screen begins with what holds now.
+void Runner::ReadSettings() {
+  settings_.Clear();
+  app_.BuildSettingsTree(settings_, false);
+}
+
 // Runs menus and pages until an action is left that is neither.
 std::u16string Runner::RunOptionsDialog(std::u16string name) {
   while (!name.empty() && !GetCoreContext().quit) {
@@ -105,6 +102,7 @@ std::u16string Runner::RunOptionsDialog(std::u16string name) {
 
 std::u16string Runner::RunMenu(const std::u16string& name) {
   PushMenuHistory(history_, name);
+  ReadSettings();
   MenuScreen screen(owner_, name);
   screen.SetSettingsList(&settings_);
   screen.History() = history_;
@@ -117,6 +115,7 @@ std::u16string Runner::RunMenu(const std::u16string& name) {
 
 // Shows a settings page of the skin, or a page of one setting. Returns nothing when the name is neither.
 std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
+  ReadSettings();
   const OptionsMenu* menu = FindOptionsMenu(name);
   const SettingsNode* setting = settings_.FindByKey(name);
   if (!menu && !setting) return {};
@@ -134,10 +133,7 @@ std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
   TrMenuDialog page(owner_, menu ? menu->menu : u"OptionsDlg");
   page.SetItems(items);
   const std::u16string next = ShowPage(page, name);
-  if (page.IsChanged()) {
-    app_.ApplySettingsItem(items, false);
-    MergeSettingsItems(items, settings_);
-  }
+  if (page.IsChanged()) app_.ApplySettingsItem(items, false);
   return next;
 }
 
@@ -154,11 +150,10 @@ void RunScreens(TrDialog* owner, std::u16string_view startName) {
   if (startName == u"null") return;
   TrApp& app = GetApp();
   SettingsList& settings = app.GetSettingsList();
-  // Runs nest, and only the outermost one builds the list and empties it.
+  // Runs nest, and only the outermost one empties the list.
   const bool ownsSettings = settings.IsEmpty();
   {
     const MapSleep sleep;
-    if (ownsSettings) app.BuildSettingsTree(settings, false);
     const std::u16string last =
         Runner(owner, settings).Run(std::u16string(startName.empty() ? u"mainscreens" : startName));
     if (app.IsExitRequested()) {

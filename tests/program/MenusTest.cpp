@@ -141,10 +141,12 @@ SettingsValue ChangeOnPage(Story& story, SettingsNode item) {
   Choose(story, LocalizeSettingText(item.key));
   if (item.kind == SettingsKind::kBoolean) return !item.IsChecked();
   if (!item.children.IsEmpty()) {
+    const int last = static_cast<int>(item.children.Count()) - 1, selected = item.GetSelectedIndex();
     const bool isRadio = item.kind == SettingsKind::kRadioGroup;
-    const int choice = isRadio ? (item.GetSelectedIndex() + 1) % static_cast<int>(item.children.Count()) : 0;
+    // The group's own row names the choices that are checked.
+    const int choice = isRadio ? selected + (selected < last ? 1 : -1) : item.GetCheckedMask() == 1 ? last : 0;
     Choose(story, LocalizeSettingText(item.children.At(choice).key));
-    isRadio ? item.SetSelection(choice) : item.SetCheckedMask(item.GetCheckedMask() ^ 1);
+    isRadio ? item.SetSelection(choice) : item.SetCheckedMask(item.GetCheckedMask() ^ 1u << choice);
     return ValueOf(item);
   }
   Type(story, std::u16string(TypedText().size(), u'\b') + u"7");
@@ -153,20 +155,50 @@ SettingsValue ChangeOnPage(Story& story, SettingsNode item) {
   return item.kind == SettingsKind::kDouble ? SettingsValue(7.0) : SettingsValue(7);
 }
 
-TEST(Settings, EachOneOnAPageTakesEffectAndSurvivesARestart) {
+using SettingValues = std::map<std::u16string, SettingsValue>;
+
+// Whoever sets the first of these sets the second with it.
+constexpr std::pair<std::u16string_view, std::u16string_view> kSameThing[] = {{u"palette", u"subset_autodaynight"},
+                                                                              {u"subset_volume", u"subset_mute"},
+                                                                              {u"monitoring_active", u"subset_din_poi"},
+                                                                              {u"taxi_sober_driver", u"taxi_advance"}};
+
+// Nothing else may have changed.
+void ExpectChanged(const SettingValues& changed, const SettingsList& before) {
+  for (const SettingsNode& item : PresentSettings()) {
+    const auto wanted = changed.find(item.key);
+    const bool isTheirs = std::ranges::any_of(kSameThing, [&](const auto& same) {
+      return same.second == item.key && changed.contains(std::u16string(same.first));
+    });
+    if (isTheirs) continue;
+    EXPECT_EQ(ValueOf(item), wanted != changed.end() ? wanted->second : ValueOf(*before.FindByKey(item.key)))
+        << WcsToMb(item.key);
+  }
+}
+
+// The rows of a page that set something. The skin tells which pages there are.
+std::vector<SettingsNode> RowsOf(const OptionsMenu& page) {
+  const SettingsList settings = PresentSettings();
+  std::vector<SettingsNode> rows;
+  for (const OptionsMenu::Entry& entry : page.entries) {
+    const SettingsNode* item = settings.FindByKey(entry.name);
+    const bool isGroup = item && (item->kind == SettingsKind::kRadioGroup || item->kind == SettingsKind::kCheckList);
+    if (item && item->key != u"subset_program_ver" && (!isGroup || item->children.Count() > 1)) rows.push_back(*item);
+  }
+  return rows;
+}
+
+TEST(Settings, EachOneOnAPageTakesEffectAloneAndSurvivesARestart) {
   Story story({.screen = {480, 272}});
   int changed = 0;
   for (const auto& [name, page] : std::map(GetOptionsMenus())) {
-    for (const OptionsMenu::Entry& entry : page.entries) {
+    for (const SettingsNode& row : RowsOf(page)) {
+      SCOPED_TRACE(WcsToMb(name + u": " + row.key));
       const SettingsList before = PresentSettings();
-      const SettingsNode* item = before.FindByKey(entry.name);
-      const bool isGroup = item && (item->kind == SettingsKind::kRadioGroup || item->kind == SettingsKind::kCheckList);
-      if (!item || item->key == u"subset_program_ver" || (isGroup && item->children.Count() < 2)) continue;
-      SCOPED_TRACE(WcsToMb(name + u": " + entry.name));
       OpenMenu(story, name);
-      const SettingsValue value = ChangeOnPage(story, *item);
+      const SettingsValue value = ChangeOnPage(story, *before.FindByKey(row.key));
       ASSERT_TRUE(CloseScreens(story));
-      EXPECT_EQ(ValueOf(*PresentSettings().FindByKey(entry.name)), value);
+      ExpectChanged({{row.key, value}}, before);
       ++changed;
     }
   }
@@ -178,6 +210,27 @@ TEST(Settings, EachOneOnAPageTakesEffectAndSurvivesARestart) {
   EXPECT_EQ(GetApp().GetLanguageId(), language);
   for (const SettingsNode& item : PresentSettings()) {
     if (item.save) { EXPECT_EQ(ValueOf(item), ValueOf(*before.FindByKey(item.key))) << WcsToMb(item.key); }
+  }
+}
+
+// Two rows may stand for one thing, and neither may write its old picture of it over what was set in the other.
+TEST(Settings, AllOfAPageHoldWhenTheyAreChangedOnOneVisit) {
+  Story story;
+  for (const bool upwards : {false, true}) {
+    for (const auto& [name, page] : std::map(GetOptionsMenus())) {
+      SCOPED_TRACE(WcsToMb(name) + (upwards ? " upwards" : ""));
+      std::vector<SettingsNode> rows = RowsOf(page);
+      if (upwards) std::ranges::reverse(rows);
+      const SettingsList before = PresentSettings();
+      SettingValues values;
+      OpenMenu(story, name);
+      for (const SettingsNode& row : rows) {
+        values[row.key] = ChangeOnPage(story, row);
+        if (!row.children.IsEmpty() && rows.size() > 1) TapOn(story, u"StdButtonBack");
+      }
+      ASSERT_TRUE(CloseScreens(story));
+      ExpectChanged(values, before);
+    }
   }
 }
 

@@ -34,6 +34,19 @@ void SetItemValue(SettingsNode& item, const SettingsValue& value) {
   }
 }
 
+// Of a check list only the choices that the user has tapped count. Another setting may stand for one of the others, and have
+// changed it since the list was made.
+SettingsValue WithTappedChoices(const SettingsValue& present, const SettingsNode& list) {
+  auto checked = static_cast<uint32_t>(std::get<int32_t>(present));
+  const uint32_t wanted = list.GetCheckedMask();
+  uint32_t bit = 1;
+  for (const SettingsNode& choice : list.children) {
+    if (choice.changed) checked = (checked & ~bit) | (wanted & bit);
+    bit <<= 1;
+  }
+  return static_cast<int32_t>(checked);
+}
+
 }  // namespace
 
 TrAppSettings::TrAppSettings() : waiting_(AllSettings().size()) {}
@@ -86,7 +99,8 @@ bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {
     // A setting without a default gets its value from its keeper. Only a value that the user chose may replace that.
     if (item.changed || setting->byDefault != Setting::kKept) Waiting(*setting) = value;
   } else if (setting->access.set) {
-    setting->access.set(*this, value);
+    const bool isTapped = std::ranges::any_of(item.children, &SettingsNode::changed);
+    setting->access.set(*this, isTapped ? WithTappedChoices(setting->access.get(*this), item) : value);
   }
   return true;
 }

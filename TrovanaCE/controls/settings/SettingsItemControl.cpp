@@ -167,7 +167,7 @@ public:
   }
   void OnReturn(LayoutCell& row) override {
     Choice().value = !Choice().IsChecked();
-    GetNode().changed = true;
+    Choice().changed = GetNode().changed = true;
     RefillList(row);
   }
 };
