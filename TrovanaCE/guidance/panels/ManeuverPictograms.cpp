@@ -38,12 +38,15 @@ void SpreadFork(RouteItem& item, bool keepLeft) {
   }
 }
 
+// The arrow points to the side that the voice names, also where the road bends to the other.
+int TurnAngle(PanelKind kind, int turnDeg) {
+  if (kind == PanelKind::kLeft) return -std::abs(turnDeg);
+  return kind == PanelKind::kRight ? std::abs(turnDeg) : turnDeg;
+}
+
 ImageLayers JunctionLayers(PanelKind kind, RouteItem item) {
   if (kind == PanelKind::kKeepLeft || kind == PanelKind::kKeepRight) SpreadFork(item, kind == PanelKind::kKeepLeft);
-  int turnDeg = item.turnAngle;
-  if (kind == PanelKind::kLeft) turnDeg = -std::abs(turnDeg);
-  if (kind == PanelKind::kRight) turnDeg = std::abs(turnDeg);
-
+  const int turnDeg = TurnAngle(kind, item.turnAngle);
   ImageLayers layers;
   const auto addLines = [&](std::u16string_view image, std::span<const int16_t> angles) {
     for (const int angle : angles) {
@@ -76,13 +79,14 @@ PointD Direction(MapPoint from, MapPoint to) {
 }
 
 // Returns the angle from the entry to the exit, measured against the direction of the traffic.
-int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, int exits, bool driveOnLeft) {
+int ExitAngle(const RouteItem& entryItem, const RouteItem& exitItem, bool driveOnLeft) {
   const PointD entry = Direction(entryItem.approachPoint, entryItem.junctionPoint);
   const PointD back = Direction(exitItem.departurePoint, exitItem.junctionPoint);
   const double cross = back.y * entry.x - back.x * entry.y, dot = back.x * entry.x + back.y * entry.y;
   const int angle = SaturateCast<int>(std::atan2(std::abs(cross), dot) * kDegPerRad + 1e-6);
   if (driveOnLeft ? cross < 0 : cross > 0) return 360 - angle;
-  return exits > 3 && angle < 90 ? 360 : angle;
+  constexpr int kTurnsBackDeg = 14;  // Half a step of the pictures.
+  return angle < kTurnsBackDeg ? 360 : angle;
 }
 
 ImageLayers RoundaboutLayers(const PanelManeuver& maneuver) {
@@ -91,11 +95,20 @@ ImageLayers RoundaboutLayers(const PanelManeuver& maneuver) {
   // A route that begins on the roundabout passes exits from its first junction on.
   int exits = entry.roadKind == kRoundaboutRoad && entry.enterableCount > 0;
   for (const RouteItem* item = &entry; item != &last; ++item) {
-    exits += item[1].enterableCount > 0 && !IsSameExit(item[0], item[1], maneuver.driveOnLeft);
+    // At the way out the other road is the roundabout itself.
+    const bool isWayOut = item + 1 == &last;
+    exits += item[1].enterableCount > 0 && (isWayOut || !IsSameExit(item[0], item[1], maneuver.driveOnLeft));
   }
-  return {FormatWide(u"navPanel_man1_k_exit_%02d|navPanel_man1_k_exit_mask", exits),
-          RoundaboutImageName(ExitAngle(entry, last, exits, maneuver.driveOnLeft)) +
-              (maneuver.driveOnLeft ? u"_flip_ver" : u"")};
+  return {
+      FormatWide(u"navPanel_man1_k_exit_%02d|navPanel_man1_k_exit_mask", exits),
+      RoundaboutImageName(ExitAngle(entry, last, maneuver.driveOnLeft)) + (maneuver.driveOnLeft ? u"_flip_ver" : u"")};
+}
+
+// Without the other roads, a fork's arrow can't tell its side but by pointing there.
+int AngleAlone(const PanelManeuver& maneuver) {
+  const int turnDeg = TurnAngle(maneuver.kind, maneuver.items[0].turnAngle);
+  if (maneuver.kind == PanelKind::kKeepLeft) return std::min(turnDeg, -1);
+  return maneuver.kind == PanelKind::kKeepRight ? std::max(turnDeg, 1) : turnDeg;
 }
 
 bool TurnsBackRight(const PanelManeuver& maneuver) {
@@ -158,6 +171,6 @@ ImageLayers SecondManeuverLayers(const PanelManeuver& maneuver) {
     case PanelKind::kRoundabout:
       return {maneuver.driveOnLeft ? u"navPanel_man2_k_left" : u"navPanel_man2_k"};
     default:
-      return maneuver.items.empty() ? ImageLayers() : ImageLayers{ArrowName(2, maneuver.items[0].turnAngle)};
+      return maneuver.items.empty() ? ImageLayers() : ImageLayers{ArrowName(2, AngleAlone(maneuver))};
   }
 }

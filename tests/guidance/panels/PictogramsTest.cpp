@@ -53,7 +53,7 @@ TEST(Pictograms, TheArrowLiesOverTheOtherRoads) {
   };
   for (const auto& test : cases) EXPECT_EQ(Joined(FirstManeuverLayers({test.kind, {&test.item, 1}})), test.layers);
   EXPECT_EQ(Joined(FirstManeuverLayers({PanelKind::kLeft, {}})), "");
-  EXPECT_EQ(Joined(SecondManeuverLayers({PanelKind::kLeft, {&cases[0].item, 1}})), "man2_l_4 ");
+  EXPECT_EQ(Joined(SecondManeuverLayers({PanelKind::kLeft, {&cases[0].item, 1}})), "man2_r_-4 ");
 }
 
 TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
@@ -67,6 +67,8 @@ TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
       {2, {0, 1000}, false, "man1_k_exit_02|man1_k_exit_mask man1_k_07 "},
       {3, {-1000, 0}, false, "man1_k_exit_03|man1_k_exit_mask man1_k_03 "},
       {4, {0, -1000}, false, "man1_k_exit_04|man1_k_exit_mask man1_k_13 "},
+      {3, {0, -1000}, false, "man1_k_exit_03|man1_k_exit_mask man1_k_13 "},
+      {4, {-1000, -500}, false, "man1_k_exit_04|man1_k_exit_mask man1_k_02 "},
       {1, {-1000, 0}, true, "man1_k_exit_01|man1_k_exit_mask man1_k_10_flip_ver "},
   };
   for (const auto& test : cases) {
@@ -84,13 +86,16 @@ TEST(Pictograms, ARoundaboutShowsItsExitAndWhereItLeads) {
   EXPECT_TRUE(Joined(FirstManeuverLayers({PanelKind::kRoundabout, pieces})).starts_with("man1_k_exit_03"));
 }
 
+// At the way out, though, the other road is the roundabout.
 TEST(Pictograms, ARoadThatCrossesARoundaboutIsOneExit) {
-  for (const int16_t side : {1, -1}) {
-    std::vector<RouteItem> items = Roundabout(3, {1000, 0});
-    for (RouteItem& item : items) item.turnAngle *= side, item.enterableAngles[0] *= side;
-    items[2].enterableAngles[0] = static_cast<int16_t>(-125 * side);
-    const std::string layers = Joined(FirstManeuverLayers({PanelKind::kRoundabout, items, side < 0}));
-    EXPECT_TRUE(layers.starts_with("man1_k_exit_02")) << layers;
+  for (const int exits : {3, 2}) {
+    for (const int16_t side : {1, -1}) {
+      std::vector<RouteItem> items = Roundabout(exits, {1000, 0});
+      for (RouteItem& item : items) item.turnAngle *= side, item.enterableAngles[0] *= side;
+      items[2].enterableAngles[0] = static_cast<int16_t>(-125 * side);
+      const std::string layers = Joined(FirstManeuverLayers({PanelKind::kRoundabout, items, side < 0}));
+      EXPECT_TRUE(layers.starts_with("man1_k_exit_02")) << layers;
+    }
   }
 }
 
