@@ -116,7 +116,9 @@ void jEdgeTracker::Process(const TrackScale& scale, const TrackFix& fix, const R
   if (!scale.router.IsUsable(current_.way) || !current_.Update(scale, fix)) current_ = {};
   if (current_.way != 0) passages_.Observe(scale, current_, fix);
 
-  if (current_.routeIndex != kNoIndex && !FitsThisFix(scale, fix)) {
+  // A car that waits at a junction hasn't passed it, however its position drifts.
+  const bool isWaiting = fix.speedKmh < kStandingKmh && current_.near.IsFresh(fix.tick, 0);
+  if (current_.routeIndex != kNoIndex && !isWaiting && !FitsThisFix(scale, fix)) {
     if (const std::optional<EdgeState> ahead = LookAhead(scale, fix)) return Enter(scale, fix, *ahead);
   }
   if (!NeedsSearch(scale, fix)) return;

@@ -17,6 +17,16 @@ Bytes Street() {
   return chart.Build();
 }
 
+std::shared_ptr<ManeuverList> RouteOver(std::initializer_list<int32_t> ways) {
+  auto list = std::make_shared<ManeuverList>();
+  for (const int32_t way : ways) {
+    list->nodes.emplace_back().edge.element = way;
+    list->route.items.emplace_back();
+  }
+  list->BuildIndex();
+  return list;
+}
+
 class EdgeTrackerTest : public testing::Test {
 protected:
   // One fix a second.
@@ -92,24 +102,26 @@ TEST_F(EdgeTrackerTest, ACarThatStartsOffIsSoonPutOnTheWayThatItDrives) {
 
 // A route round the block begins and ends on the same road. New traffic only changes its times.
 TEST_F(EdgeTrackerTest, ARouteThatStaysGoesOnWhereTheCarIs) {
-  const auto route = [] {
-    auto list = std::make_shared<ManeuverList>();
-    for (const int32_t way : {1, -2, 1}) {
-      list->nodes.emplace_back().edge.element = way;
-      list->route.items.emplace_back();
-    }
-    list->BuildIndex();
-    return list;
-  };
-  tracker.SetRoute(route());
+  tracker.SetRoute(RouteOver({1, -2, 1}));
   Drive(20, 36);
   EXPECT_EQ(tracker.GetRouteIndex(), 1);
   eastM = 20;
   tick += 30'000;
   Drive(5, 36);
   EXPECT_EQ(tracker.GetRouteIndex(), 2);
-  tracker.SetRoute(route());
+  tracker.SetRoute(RouteOver({1, -2, 1}));
   EXPECT_EQ(tracker.GetRouteIndex(), 2);
+}
+
+// Else the driver would see the next turn while he waits for this one.
+TEST_F(EdgeTrackerTest, ACarThatWaitsAtARedLightHasNotPassedTheJunction) {
+  tracker.SetRoute(RouteOver({1, -2, 3}));
+  Drive(10, 36);
+  eastM = 207;  // The receiver's position drifts.
+  Drive(60, 0);
+  EXPECT_EQ(tracker.GetRouteIndex(), 0);
+  Drive(3, 15);
+  EXPECT_EQ(tracker.GetRouteIndex(), 1);
 }
 
 // While it waits, the receiver's position drifts onto the crossing road.
