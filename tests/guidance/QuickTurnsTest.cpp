@@ -28,6 +28,16 @@ void BackOnAnotherStreet(Streets& s) {
 void TwoStreetsToTheRight(Streets& s) {
   s.Add({{0, -500}, {0, -30}, {0, 0}, {0, 500}}).Add({{0, -30}, {400, -30}}).Add({{0, 0}, {400, 0}});
 }
+void RoadBeforeFork(Streets& s) {
+  s.Add({{0, -500}, {0, -35}, {0, 0}}).Add({{0, -35}, {-290, 40}}).Add({{0, 0}, {-170, 470}}).Add({{0, 0}, {170, 470}});
+}
+void CrossingBeforeTrident(Streets& s) {
+  s.Add({{0, -500}, {0, -40}, {0, 0}}).Add({{0, 0}, {0, 500}}, {.category = 13});
+  s.Add({{-300, -40}, {0, -40}, {300, -40}}).Add({{-400, 330}, {0, 0}, {400, 330}});
+}
+void RoadBackBeforeTurn(Streets& s) {
+  s.Add({{14, -500}, {14, -32}, {0, 0}, {-250, 433}}).Add({{14, -32}, {286, -260}}).Add({{0, 0}, {433, 250}});
+}
 void RoadBetweenTwoTurns(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {25, 0}, {60, 0}, {500, 0}});
   s.Add({{25, 0}, {25, 400}}).Add({{60, 0}, {60, 400}});
@@ -60,6 +70,9 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {ThreeInARow, {0, -450}, {450, -5}, "rightagainright; rightthenleft; "},
       {BackOnAnotherStreet, {0, -450}, {40, -450}, "rightagainright; turnright; "},
       {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 31},
+      {RoadBeforeFork, {0, -450}, {-153, 423}, "keepleft; ", 36},
+      {CrossingBeforeTrident, {0, -450}, {0, 450}, "keepcenter; ", 41},
+      {RoadBackBeforeTurn, {14, -450}, {390, 225}, "turnright; ", 36},
       {RoadBetweenTwoTurns, {0, -450}, {60, 350}, "turnright; turnleft; "},
       {TwoHalfTurns, {0, -450}, {450, 20}, "rightagainright; turnright; "},
       {SlipLane, {0, -450}, {450, 25}, "turnright; "},

@@ -39,6 +39,18 @@ bool IsSameStretch(const ManeuverNode& a, const ManeuverNode& b) {
          (a.objectAt == kHighway || a.edge.yard == b.edge.yard);
 }
 
+// True when a driver who hears the word for a maneuver before an earlier junction could take this road there.
+bool MayBeMeant(const ManeuverNode& maneuver, const ManeuverNode& earlier, const ManeuverEdge& branch) {
+  const auto isBetween = [](double angle, double least, double most) { return angle > least && angle < most; };
+  const double side = GoesLeft(maneuver) ? -1 : 1, besideRoute = branch.relAngle - earlier.turnAngle;
+  if (!branch.allowed) return false;
+  if (maneuver.type == kKeepCentre) return isBetween(std::fabs(besideRoute), kKeepLimit, kTurnLimit);
+  // A road that leaves at nearly a right angle begins as a fork does.
+  if (IsKeep(maneuver.type)) return isBetween(side * besideRoute, kSlightBend, 90);
+  const bool isTurn = maneuver.type == kTurn || maneuver.type == kSharpTurn;
+  return isTurn && isBetween(side * branch.relAngle, kKeepLimit, kTurnLimit);
+}
+
 // Sets markDistance, and on a bridge which of its junctions is meant.
 void CountSideRoads(const ManeuverContext& context, ManeuverNode& node) {
   constexpr double kCountFromM = 500, kDoubtM = 100, kMinMarkM = 300;
@@ -141,19 +153,13 @@ uint32_t RoadObjectAt(const ManeuverEdge& edge) {
 
 double MetresBehindSimilar(const ManeuverNode& maneuver) {
   constexpr double kFarM = 1000;
-  const bool isKeep = IsKeep(maneuver.type);
-  const double minDeg = isKeep ? kSlightBend : kKeepLimit, maxDeg = isKeep ? kBendIsTurn : kTurnLimit;
-  const bool canBeMistaken = isKeep || maneuver.type == kTurn || maneuver.type == kSharpTurn;
   double metres = 0;
-  for (const ManeuverNode* node = &maneuver; canBeMistaken && metres < kFarM; node = node->prev) {
-    if (!node->prev || node->prev->type != kNone) break;
+  for (const ManeuverNode* node = &maneuver; metres < kFarM; node = node->prev) {
+    const ManeuverNode* earlier = node->prev;
+    if (!earlier || earlier->type != kNone) break;
     metres += node->length;
-    const auto isSimilar = [&](const ManeuverEdge& branch) {
-      const double angle = AngleDiffDeg(branch.startAngle, node->edge.startAngle);
-      const double toSide = GoesLeft(maneuver) ? -angle : angle;
-      return branch.allowed && toSide > minDeg && toSide < maxDeg;
-    };
-    if (std::ranges::any_of(node->prev->branches, isSimilar)) return metres;
+    const auto isSimilar = [&](const ManeuverEdge& branch) { return MayBeMeant(maneuver, *earlier, branch); };
+    if (std::ranges::any_of(earlier->branches, isSimilar)) return metres;
   }
   return std::numeric_limits<double>::infinity();
 }
