@@ -28,6 +28,9 @@ void BackOnAnotherStreet(Streets& s) {
 void TwoStreetsToTheRight(Streets& s) {
   s.Add({{0, -500}, {0, -30}, {0, 0}, {0, 500}}).Add({{0, -30}, {400, -30}}).Add({{0, 0}, {400, 0}});
 }
+void TwoStreetsCloseTogether(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 15}, {0, 500}}).Add({{0, 0}, {400, 0}}).Add({{0, 15}, {400, 15}});
+}
 void RoadBeforeFork(Streets& s) {
   s.Add({{0, -500}, {0, -35}, {0, 0}}).Add({{0, -35}, {-290, 40}}).Add({{0, 0}, {-170, 470}}).Add({{0, 0}, {170, 470}});
 }
@@ -70,6 +73,7 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {ThreeInARow, {0, -450}, {450, -5}, "rightagainright; rightthenleft; "},
       {BackOnAnotherStreet, {0, -450}, {40, -450}, "rightagainright; turnright; "},
       {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 31},
+      {TwoStreetsCloseTogether, {0, -450}, {350, 15}, "keepcenter then turnright; turnright; "},
       {RoadBeforeFork, {0, -450}, {-153, 423}, "keepleft; ", 36},
       {CrossingBeforeTrident, {0, -450}, {0, 450}, "keepcenter; ", 41},
       {RoadBackBeforeTurn, {14, -450}, {390, 225}, "turnright; ", 36},

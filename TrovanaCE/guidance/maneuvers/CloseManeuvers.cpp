@@ -95,6 +95,16 @@ ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
   return &second;
 }
 
+// The word for a turn can't wait until the car has passed a like road right before it. So the driver hears "go straight
+// ahead, then turn right".
+void GuidePastSimilarRoad(std::span<ManeuverNode> nodes, const ManeuverNode& maneuver) {
+  constexpr double kTooCloseM = 25;
+  if (!maneuver.announce || maneuver.type == kKeepCentre || maneuver.edge.kind == kRoundaboutRoad) return;
+  const SimilarJunction similar = FindSimilarJunction(maneuver);
+  const bool goesAhead = similar.node && std::fabs(similar.node->turnAngle) < kKeepLimit;
+  if (goesAhead && similar.metres < kTooCloseM) nodes[similar.node->index].type = kKeepCentre;
+}
+
 // Returns the node to go on with, or null.
 ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& first) {
   double distanceM = 0;
@@ -109,7 +119,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
   // The driver turns round where he can, so the way from there isn't known.
   if (first.type == kTurnBack) return second;
   // A near pair is told without a distance, so a driver would take another such road in between for the second.
-  if (distanceM <= kNearM && std::isfinite(MetresBehindSimilar(*second))) return second;
+  if (distanceM <= kNearM && FindSimilarJunction(*second).node) return second;
 
   if (first.objectTo == second->objectTo) first.objectTo = 0;
   if (first.objectAhead == second->objectTo) first.objectAhead = 0;
@@ -121,6 +131,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
 }  // namespace
 
 void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
+  for (const ManeuverNode& node : nodes) GuidePastSimilarRoad(nodes, node);
   for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <initializer_list>
-#include <limits>
 
 #include "VmJCore/Route/graph/RoadTables.h"
 
@@ -151,7 +150,7 @@ uint32_t RoadObjectAt(const ManeuverEdge& edge) {
   return isNamed ? edge.kind : 0;
 }
 
-double MetresBehindSimilar(const ManeuverNode& maneuver) {
+SimilarJunction FindSimilarJunction(const ManeuverNode& maneuver) {
   constexpr double kFarM = 1000;
   double metres = 0;
   for (const ManeuverNode* node = &maneuver; metres < kFarM; node = node->prev) {
@@ -159,9 +158,9 @@ double MetresBehindSimilar(const ManeuverNode& maneuver) {
     if (!earlier || earlier->type != kNone) break;
     metres += node->length;
     const auto isSimilar = [&](const ManeuverEdge& branch) { return MayBeMeant(maneuver, *earlier, branch); };
-    if (std::ranges::any_of(earlier->branches, isSimilar)) return metres;
+    if (std::ranges::any_of(earlier->branches, isSimilar)) return {earlier, metres};
   }
-  return std::numeric_limits<double>::infinity();
+  return {};
 }
 
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes) {

@@ -2,6 +2,7 @@
 // landmark at the junction, and how far back the maneuver can't be mistaken for another. The codes are those of Kind.
 #pragma once
 
+#include <limits>
 #include <span>
 
 #include "guidance/maneuvers/ManeuverContext.h"
@@ -12,7 +13,11 @@ namespace maneuvers {
 uint32_t RoadObjectAt(const ManeuverEdge& edge);
 // The nodes must have their type and their objectAt.
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes);
-// Returns how far in front of a turn or a fork the last junction lies where the driver could do the same; infinite for none.
-double MetresBehindSimilar(const ManeuverNode& maneuver);
+struct SimilarJunction {
+  const ManeuverNode* node = nullptr;
+  double metres = std::numeric_limits<double>::infinity();  // to the maneuver
+};
+// Returns the last junction before a maneuver where the driver could do the same, if there is one.
+SimilarJunction FindSimilarJunction(const ManeuverNode& maneuver);
 
 }  // namespace maneuvers

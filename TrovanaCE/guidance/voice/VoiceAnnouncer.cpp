@@ -112,7 +112,7 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   if (stage_ == kFinal) {
     // It names no distance, so it waits until the car has passed other roads that it could mean. It also waits for the
     // pause between two phrases, as it would be lost otherwise.
-    leadM = std::min(leadM, std::max({maneuvers::MetresBehindSimilar(*current_), speedMs * kActSec, kActM}));
+    leadM = std::min(leadM, std::max({maneuvers::FindSimilarJunction(*current_).metres, speedMs * kActSec, kActM}));
     if (!phraseThrottle_.Due()) return;
   }
   if (minDistM_ > setting_.stageDistM + leadM) return;
