@@ -132,7 +132,7 @@ int32_t SettingsNode::GetSelectedIndex() const {
 }
 
 void SettingsNode::SetSelection(int32_t index) {
-  for (SettingsNode& choice : children) choice.value = index-- == 0;
+  for (int32_t i = 0; SettingsNode& choice : children) choice.value = i++ == index;
 }
 
 const std::u16string* SettingsNode::GetSelectedText() const {

@@ -122,9 +122,9 @@ TEST(Settings, GroupsHoldTheirValueInTheirChoices) {
   group.SetCheckedMask(6);
   EXPECT_EQ(group.GetSelectedIndex(), 1);
   EXPECT_EQ(*group.GetSelectedText(), u"B");
-  for (const int32_t index : {33, 2, 34, -1}) {
+  for (const int32_t index : {33, 2, 34, -1, INT32_MIN}) {
     group.SetSelection(index);
-    EXPECT_EQ(group.GetSelectedIndex(), index == 34 ? -1 : index);
+    EXPECT_EQ(group.GetSelectedIndex(), index == 34 || index < 0 ? -1 : index);
   }
 
   group.SetSelection(2);
