@@ -3,7 +3,6 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -239,29 +238,6 @@ bool FindEntry(std::u16string_view path, FileEntry& entry) {
   if (!file || fstat(file.Get(), &status) != 0) return false;
   entry = DescribeEntry(std::string_view(name).substr(name.rfind('/') + 1), status);
   return true;
-}
-
-MappedFile::~MappedFile() { Close(); }
-
-bool MappedFile::Open(std::u16string_view path) {
-  Close();
-  std::string name;
-  struct stat status;
-  if (!RootName(path, name)) return false;
-  const Descriptor file = CurrentRoot()->OpenExisting(name, O_RDONLY);
-  if (!file || fstat(file.Get(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_size == 0) return false;
-  const size_t size = static_cast<size_t>(status.st_size);
-  void* view = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.Get(), 0);
-  if (view == MAP_FAILED) return false;
-  data_ = static_cast<const uint8_t*>(view);
-  size_ = size;
-  return true;
-}
-
-void MappedFile::Close() {
-  if (data_) munmap(const_cast<uint8_t*>(data_), size_);
-  data_ = nullptr;
-  size_ = 0;
 }
 
 std::string HostPath(std::u16string_view path) {

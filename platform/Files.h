@@ -68,24 +68,6 @@ std::vector<FileEntry> ListFolder(std::u16string_view path);
 // False when there is no such entry.
 bool FindEntry(std::u16string_view path, FileEntry& entry);
 
-// A whole file, mapped for reading. The view stays valid until it is destroyed, also when the file is replaced.
-class MappedFile {
-public:
-  MappedFile() = default;
-  ~MappedFile();
-  MappedFile(const MappedFile&) = delete;
-  MappedFile& operator=(const MappedFile&) = delete;
-
-  bool Open(std::u16string_view path);  // false for a missing or empty file
-  void Close();
-  const uint8_t* Data() const { return data_; }
-  size_t Size() const { return size_; }
-
-private:
-  const uint8_t* data_ = nullptr;
-  size_t size_ = 0;
-};
-
 // The machine's own path of a device path, for libraries that open files themselves. Empty when nothing is there.
 std::string HostPath(std::u16string_view path);
 

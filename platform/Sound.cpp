@@ -33,11 +33,14 @@ struct Wave {
 };
 
 bool LoadWave(std::u16string_view path, Wave& wave) {
-  MappedFile file;
-  if (!file.Open(path)) return false;
+  const File file(OpenFile(path, "rb"));
+  if (!file) return false;
+  std::vector<Uint8> bytes(std::min<uint64_t>(FileSize(file.get()), INT32_MAX));
+  bytes.resize(std::fread(bytes.data(), 1, bytes.size(), file.get()));
+  if (bytes.empty()) return false;
   Uint8* samples = nullptr;
   Uint32 size = 0;
-  SDL_RWops* source = SDL_RWFromConstMem(file.Data(), static_cast<int>(std::min<size_t>(file.Size(), INT32_MAX)));
+  SDL_RWops* source = SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
   if (!SDL_LoadWAV_RW(source, 1, &wave.spec, &samples, &size)) return false;
   // Both channels have the same volume.
   const int volume = static_cast<int>((soundVolume & 0xFFFF) * SDL_MIX_MAXVOLUME / 0xFFFF);

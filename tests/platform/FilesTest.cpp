@@ -146,12 +146,11 @@ TEST_F(FilesTest, MovesAndReplaces) {
   EXPECT_TRUE(MoveFile(u"\\a\\from", u"\\a\\FROM"));  // only the letters change
   EXPECT_TRUE(Exists("a/FROM"));
 
-  MappedFile old;
-  ASSERT_TRUE(old.Open(u"\\a\\to"));
+  const File old(OpenFile(u"\\a\\to", "rb"));
   EXPECT_TRUE(ReplaceFile(u"\\a\\from", u"\\a\\to"));
   EXPECT_EQ(OnDisk("a/To"), "from");
   EXPECT_EQ(ListFolder(u"\\a").size(), 1u);
-  EXPECT_EQ(std::string(reinterpret_cast<const char*>(old.Data()), old.Size()), "to");
+  EXPECT_EQ(FileSize(old.get()), 2u) << "whoever reads the old file keeps it";
 
   EXPECT_FALSE(ReplaceFile(u"\\a\\none", u"\\a\\to"));
   EXPECT_TRUE(DeleteFile(u"\\a\\TO"));
@@ -223,10 +222,6 @@ TEST_F(FilesTest, ListsEntries) {
   EXPECT_EQ(entry.lastWrite, (1234567890 + 11644473600) * int64_t{10000000});
   EXPECT_FALSE(FindEntry(u"\\a\\x", entry));
   EXPECT_TRUE(FindEntry(u"\\", entry));
-
-  MappedFile map;
-  EXPECT_FALSE(map.Open(u"\\a\\C.txt"));  // empty
-  EXPECT_FALSE(map.Open(u"\\a\\D"));
 }
 
 TEST_F(FilesTest, AnOwnFileHasOneWriter) {

@@ -28,17 +28,16 @@ std::unique_ptr<jFontSet> jFontSet::Load(std::u16string_view path) {
   }
   const FontStamp stamp(entry);
   std::unique_ptr<jFontSet> set(new jFontSet);
-  if (set->MapCache(cachePath, stamp)) return set;
+  if (set->ReadCache(cachePath, stamp)) return set;
 
   if (!ReadWholeFile(fontPath, font)) {
     LogText("Font file not found.");
     return nullptr;
   }
   if (!set->ReadFont(font, stamp)) return nullptr;
-  // A full or read-only device only costs the cache: the set then keeps what it has read.
   std::vector<uint8_t> cache = set->image_;
   AppendSeal(cache);
-  if (WriteWholeFile(cachePath, cache.data(), cache.size()) && set->MapCache(cachePath, stamp)) { set->image_ = {}; }
+  (void)WriteWholeFile(cachePath, cache.data(), cache.size());  // A full or read-only device only costs the cache.
   return set;
 }
 
@@ -47,15 +46,8 @@ std::unique_ptr<jFontSet> jFontSet::Read(std::span<const uint8_t> font) {
   return set->ReadFont(font, {}) ? std::move(set) : nullptr;
 }
 
-bool jFontSet::MapCache(std::u16string_view path, const FontStamp& stamp) {
-  std::vector<jFontFace> faces;
-  if (!cache_.Open(path) || IsSealBroken({cache_.Data(), cache_.Size()}) ||
-      !ReadFontImage({cache_.Data(), cache_.Size()}, stamp, faces)) {
-    cache_.Close();
-    return false;
-  }
-  faces_ = std::move(faces);
-  return true;
+bool jFontSet::ReadCache(std::u16string_view path, const FontStamp& stamp) {
+  return ReadWholeFile(path, image_) && !IsSealBroken(image_) && ReadFontImage(image_, stamp, faces_);
 }
 
 bool jFontSet::ReadFont(std::span<const uint8_t> font, const FontStamp& stamp) {

@@ -1,8 +1,9 @@
 // The outline fonts of the program: one font file with several faces, each with up to eight style variants.
 //
 // A glyph is a set of closed polygons on a grid of 256 units to the text size. The first start lays the font file out
-// anew in trfmem.bin, beside the program, with every table aligned; from then on that file is mapped and used in place.
-// It is made again when the font file's size or time has changed, and when it is damaged.
+// anew in trfmem.bin, beside the program, with every table aligned; from then on that file is read and used as it is. It
+// isn't mapped: whoever copied a backup over it would end the program. It is made again when the font file's size or time
+// has changed, and when it is damaged.
 //
 // Load and free a set on the core thread. A loaded set never changes, and all graphics contexts share it. Everything a
 // face hands out was checked when it was loaded: map entries, variants and point ranges stay inside their tables.
@@ -73,10 +74,9 @@ public:
 
 private:
   jFontSet() = default;
-  bool MapCache(std::u16string_view path, const FontStamp& stamp);
+  bool ReadCache(std::u16string_view path, const FontStamp& stamp);
   bool ReadFont(std::span<const uint8_t> font, const FontStamp& stamp);
 
-  platform::MappedFile cache_;
-  std::vector<uint8_t> image_;  // This holds the image when there is no cache file to map.
+  std::vector<uint8_t> image_;
   std::vector<jFontFace> faces_;
 };

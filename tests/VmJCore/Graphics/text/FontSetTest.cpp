@@ -88,6 +88,15 @@ TEST_F(FontSetTest, RepairsADamagedCache) {
   }
 }
 
+// As when a backup is copied over it while the program runs.
+TEST_F(FontSetTest, OutlivesTheCacheThatItWasReadFrom) {
+  Put(kFontPath, TwoFaces(100).Bytes());
+  ASSERT_TRUE(jFontSet::Load(kFontPath));
+  const auto fonts = jFontSet::Load(kFontPath);
+  std::filesystem::resize_file(device_.Root() + "/Navi/trfmem.bin", 0);
+  EXPECT_EQ(AdvanceOfA(*fonts, 1), 100);
+}
+
 TEST_F(FontSetTest, WorksWithoutACache) {
   Put(kFontPath, TwoFaces(100).Bytes());
   std::filesystem::create_directories(device_.Root() + "/Navi/trfmem.bin/in the way");
