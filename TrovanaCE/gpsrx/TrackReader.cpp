@@ -74,7 +74,9 @@ std::vector<TrackRecord> ParseTrack(std::string_view text, std::u16string_view e
   while (!text.empty()) {
     if (!record.endText.empty()) tracks.push_back(std::exchange(record, {}));
     if (isPlt) {
-      lastTime = ReadPltLine(TakeLine(text), record);
+      // A power cut may have left half a line, and half a position lies in another country.
+      const std::string_view line = TakeLine(text);
+      if (std::ranges::count(line, ',') >= 2) lastTime = ReadPltLine(line, record);
     } else {
       ReadLogLine(TakeLine(text), record);
     }

@@ -71,6 +71,21 @@ TEST_F(TrackLogTest, AKillLosesOnlyThePointsSinceTheLastFlush) {
   EXPECT_EQ(ParseTrack(TextOf(Today()), u"plt").at(0).points.size(), 100);
 }
 
+// The next drive begins on a line of its own, and what is left of the cut one is no point: half a position lies in another
+// country.
+TEST_F(TrackLogTest, ALineThatAPowerCutLeftHalfIsPassedOver) {
+  ASSERT_TRUE(log.UserStarted() && Drive(log, 1) && log.UserStopped());
+  const std::string whole = TextOf(Today());
+  for (const char* rest : {"4", "46.5", "46.500100", "46.500100,", "46.500100,-1", "46.500100,-14.0"}) {
+    std::ofstream(Today()) << whole << rest;
+    EXPECT_EQ(ParseTrack(TextOf(Today()), u"plt").at(0).points.size(), 1) << rest;
+    ASSERT_TRUE(log.UserStarted() && Drive(log, 1) && log.UserStopped());
+    const std::vector<TrackPoint> points = ParseTrack(TextOf(Today()), u"plt").at(0).points;
+    ASSERT_EQ(points.size(), 2) << rest;
+    EXPECT_NEAR(points[1].latitude, -33.5 + driven * 1e-4, 1e-9) << rest;
+  }
+}
+
 TEST_F(TrackLogTest, AFullDiskIsReportedAndRecordingGoesOnAfterIt) {
   ASSERT_TRUE(log.UserStarted());
   rlimit before;
