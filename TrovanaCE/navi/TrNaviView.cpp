@@ -196,10 +196,9 @@ void TrNaviView::Tick(uint32_t tick) {
   if (route_->TakeRedrawWish() || warnings_->TakeRedrawWish() || idle > static_cast<int32_t>(limit)) Update(kKeptFrame);
 }
 
-// A screen that has borrowed the map may be reading the route, which must not change under it.
+// A driver who looks for a place needs the next turn all the same.
 void TrNaviView::OnModalTick(uint32_t tick) {
-  if (TrMessageBox::OverMap()) return OnTick(tick);
-  if (IsUserMove()) return;
+  if (TrMessageBox::OverMap() && !IsUserMove()) return OnTick(tick);
   if (GetRouteManager()) GetRouteManager()->SetTick(tick);
   car_->Step(tick);
 }

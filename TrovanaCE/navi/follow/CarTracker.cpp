@@ -8,6 +8,7 @@
 #include "VmJCore/Route/RouteManager.h"
 #include "gpsrx/GpsState.h"
 #include "navi/TrNaviView.h"
+#include "navi/TrUserMove.h"
 #include "navi/follow/TrAutoScale.h"
 #include "platform/Clock.h"
 
@@ -165,8 +166,10 @@ void CarTracker::EndSimulation() {
   SetState(NaviState::kNone);
 }
 
-// A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does.
+// A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does. The
+// moves at the start and the end wait while a search page has borrowed the map.
 void CarTracker::SimulationStep(uint32_t now) {
+  if (atSimulationStart_ && GetSearchMapMove()) return;
   const uint32_t elapsedMs = lastSimulationTick_ ? std::max(static_cast<int32_t>(now - *lastSimulationTick_), 0) : 0;
   if (elapsedMs < kLongGapMs) AdaptSpeed(elapsedMs);
   const bool animates = !view_.IsAsleep();
@@ -174,6 +177,7 @@ void CarTracker::SimulationStep(uint32_t now) {
   if (!atSimulationStart_) TakeNewRoute();
   GeoBounds::Step step;
   if (!path_.Advance(elapsedMs * simulatedKmh_ / 3600, step)) {
+    if (GetSearchMapMove()) return;
     EndSimulation();
     view_.MoveCamera({.scale = 2 * view_.GetCameraState().scale, .rotationDeg = 0, .pitchDeg = 0},
                      {.durationMs = animates ? kEndMoveMs : 0});
