@@ -227,6 +227,7 @@ void CoreHandlers::OnModal(ModalClient& dialog, SystemMessage& message) {
       // dialog.
       if (TaskScheduler* jobs = GetApp().GetTaskScheduler()) jobs->Tick(platform::TickCount());
       if (TrNaviView* view = GetCoreContext().view) view->OnModalTick(platform::TickCount());
+      GetApp().OnModalTimer();
       return dialog.OnModalEvent(message);
     case kScreenSize:
       if (!OnScreenSize(message)) return;

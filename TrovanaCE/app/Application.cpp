@@ -95,12 +95,16 @@ bool TrApplication::OnNavKey(int key) {
 }
 
 void TrApplication::OnTimer() {
-  WatchReceiver();
+  OnModalTimer();
   RepeatZoom();
-  TickPopup();
   ShowReadyNews();
   TickJamQuestion();
   TickNoWayMessage();
+}
+
+void TrApplication::OnModalTimer() {
+  WatchReceiver();
+  TickPopup();
 }
 
 void TrApplication::OnExitPressed() { exitSince_ = platform::TickCount(); }

@@ -55,6 +55,7 @@ public:
   void SetWaitProgress(int percent) override { waitProgress_ = percent; }
 
   void OnTimer() override;
+  void OnModalTimer() override;
   bool AskExitProgram(bool ask) override;
   void OnExitPressed() override;
   bool IsExitRequested() const override { return exitRequested_; }

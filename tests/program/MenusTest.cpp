@@ -644,6 +644,14 @@ TEST(Popup, OpensForASpokenWordOnlyWhileTheProgramIsMinimized) {
   story.Wait(300);
   EXPECT_FALSE(GetApp().IsMapCovered());
   EXPECT_EQ(TrDialog::GetOpenCount(), 0);
+
+  OpenMenu(story);
+  GetCoreContext().minimized = true;
+  EXPECT_EQ(play(u"turnleft"), u"PopupWindow");
+  GetCoreContext().minimized = false;
+  story.Wait(300);
+  EXPECT_EQ(ScreenName(), u"mainscreens");
+  EXPECT_TRUE(CloseScreens(story));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "gpsrx/TrackLog.h"
 #include "support/FakeApp.h"
 #include "support/StoryDrive.h"
+#include "support/StoryScreens.h"
 #include "support/TestPackage.h"
 
 namespace {
@@ -26,6 +27,7 @@ TEST(ReceiverStory, TheSearchTriesPortAfterPortAndKeepsTheOneThatAnswers) {
   Story story;
   story.Command(u"gps_cmd");
   EXPECT_EQ(LastGpsCommand(story), "GPSOn COM1 baud4800");
+  OpenMenu(story);
   story.Wait(10200);
   EXPECT_EQ(LastGpsCommand(story), "GPSOn COM2 baud4800");
   story.Restart();  // an unfinished search leaves no port behind

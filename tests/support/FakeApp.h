@@ -163,6 +163,7 @@ public:
   int GetWaitProgress() const override { return 0; }
   void SetWaitProgress(int) override {}
   void OnTimer() override {}
+  void OnModalTimer() override {}
   bool AskExitProgram(bool) override { return true; }
   void OnExitPressed() override {}
   bool IsExitRequested() const override { return false; }

@@ -87,12 +87,13 @@ void AppReceiver::SaveComSettings(int port, int speed) {
 }
 
 void AppReceiver::WatchReceiver() {
-  const bool failed = openFailed_.exchange(false);
   if (!searchTick_) {
-    if (!failed) return;
+    if (IsMapCovered() || !openFailed_.exchange(false)) return;
     ShowMessage(u"@ERR_unable2openCOM");
-    RedrawMap(false);
-  } else if (GetGpsStatus() != GpsStatus::kNoReceiver) {
+    return RedrawMap(false);
+  }
+  openFailed_ = false;  // a search also tries ports that aren't there
+  if (GetGpsStatus() != GpsStatus::kNoReceiver) {
     searchTick_.reset();
     SaveSettings(false);  // In a car the power goes with the ignition, and the search takes long.
   } else if (platform::TickCount() - *searchTick_ > kTryPortMs) {

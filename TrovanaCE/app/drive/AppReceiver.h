@@ -49,7 +49,7 @@ public:
   void CloseHwKeys() override;
 
 protected:
-  // Runs on every tick. It advances the port search, and tells the user of a port that can't be opened.
+  // Runs on every tick. It advances the port search. Of a port that can't be opened the user is told on the map.
   void WatchReceiver();
 
 private:

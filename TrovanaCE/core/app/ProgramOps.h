@@ -35,7 +35,8 @@ public:
   virtual void SetWaitProgress(int) = 0;
 
   // The program's life.
-  virtual void OnTimer() = 0;
+  virtual void OnTimer() = 0;       // at each tick on the map
+  virtual void OnModalTimer() = 0;  // and under every other screen
   virtual bool AskExitProgram(bool ask) = 0;
   virtual void OnExitPressed() = 0;  // the button went down: a long press exits without a question
   virtual bool IsExitRequested() const = 0;
