@@ -16,6 +16,9 @@ bool HasState(const jNdxGraph& graph, uint32_t state) {
   return false;
 }
 
+// Seven bits hold a speed. Data may have faster ones, of which the low bits alone would be a jam.
+uint8_t Stored(uint32_t speedKmh) { return static_cast<uint8_t>(std::min(speedKmh, jJamLayer::kNoSpeed - 1)); }
+
 // Gives the speed to all links of a state.
 void FillLinks(uint8_t* allLinks, RoadState from, uint8_t speed) {
   uint8_t* const links = allLinks + from.FirstLink();
@@ -72,7 +75,7 @@ void jJamDense::SetSpeed(uint32_t state, JamSpeed speed) {
   if (!HasState(graph_, state)) return;
   changed_[state] = true;
   NoteSpeedFor(state);
-  const uint8_t value = static_cast<uint8_t>((speed.speedKmh & kNoSpeed) | kSet);
+  const uint8_t value = static_cast<uint8_t>(Stored(speed.speedKmh) | kSet);
   if (speed.target == 0) return SetStateSpeed(state, value);
   uint32_t link = graph_.States()[state].FirstLink();
   for (const RoadLink to : graph_.LinksOf(state)) {
@@ -124,8 +127,8 @@ void jJamTable::SetSpeed(uint32_t state, JamSpeed speed) {
   if (!HasState(graph_, state)) return;
   finished_ = false;
   NoteSpeedFor(state);
-  entries_.push_back(
-      {state, (speed.target & 0xFFFFFF) | (speed.speedKmh & kNoSpeed) << 24 | (use_ == kTraffic ? Entry::kSet : 0)});
+  entries_.push_back({state, (speed.target & 0xFFFFFF) | uint32_t{Stored(speed.speedKmh)} << 24 |
+                                 (use_ == kTraffic ? Entry::kSet : 0)});
 }
 
 // As in a dense layer the later speed holds, and one without a target replaces all that were set for its state before.

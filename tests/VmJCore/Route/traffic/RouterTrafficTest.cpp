@@ -144,6 +144,15 @@ TEST_P(RouterTrafficTest, AJamMovesTheWayWhileItLasts) {
   EXPECT_EQ(land.WayTaken(), kStraight);
 }
 
+TEST_P(RouterTrafficTest, AFastRoadIsNeitherJammedNorClosed) {
+  Land land;
+  for (const uint32_t speedKmh : {126, 127, 128, 130, 255}) {
+    ASSERT_TRUE(land.Take(Padded({{kStraight, 0, 30, speedKmh}, {kRound, 0, 30, 100}})));
+    EXPECT_EQ(land.WayTaken(), kStraight) << speedKmh;
+    EXPECT_EQ(land.Traffic().MeanSpeedKmh(jNdxGraph::StateOf(kStraight)), 126u) << speedKmh;
+  }
+}
+
 TEST_P(RouterTrafficTest, AClosedTurnLeavesItsRoadOpenAndAClosedRoadEndsWithItsNews) {
   Land land;
   ASSERT_TRUE(land.Take(Padded({{kHome, kStraight, 30, 0}})));
