@@ -110,6 +110,30 @@ TEST_F(JamManagerTest, AFailureIsToldNowAndThenAndTriedAgainLater) {
   EXPECT_EQ(Told(), (Calls{"0 abc", "done"}));
 }
 
+TEST_F(JamManagerTest, AChartIsAskedForAtOnceUnlessThereIsRecentNewsOfIt) {
+  WriteChart("town.trmap", 8, 10'000);
+  start->maps.Rescan();
+  const auto countAfter = [&](std::initializer_list<int> charts, int seconds = 4) {
+    jams->SetListenerCharts(1, std::vector(charts));
+    RunSeconds(seconds);
+    return server.Exchanges("jams").size();
+  };
+  const size_t first = countAfter({0});
+  EXPECT_EQ(countAfter({}), first);
+  EXPECT_EQ(countAfter({0}), first);
+  EXPECT_EQ(countAfter({0, 1}), first + 1);
+  EXPECT_EQ(countAfter({1, 0}), first + 1);
+  countAfter({}, 200);
+  const size_t later = server.Exchanges("jams").size();
+  EXPECT_EQ(countAfter({0}), later + 1);
+
+  server.SetFault("jams", {Fault::kRefuse});
+  Download();
+  server.SetFault("jams", {});
+  const size_t failed = countAfter({});
+  EXPECT_EQ(countAfter({0}), failed + 1);
+}
+
 TEST_F(JamManagerTest, DifferencesApplyOnlyToWhatTheyWereMadeFor) {
   EXPECT_EQ(Download(1, 0, "abcd")[0], "0 abcd");
   EXPECT_EQ(Download(2, 1, "    ")[0], "0 ABCD");

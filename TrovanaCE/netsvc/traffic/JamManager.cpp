@@ -56,7 +56,14 @@ void JamManager::SetListenerCharts(uint32_t key, std::span<const int> charts) {
   if (RenewStates()) NotifyListeners();
 }
 
-// Afterwards exactly the wanted charts have a state, and a download is due. True when something was read from the files.
+// False when it is time to ask again.
+bool JamManager::HasAskedFor(uint32_t mapId) const {
+  const auto asked = askedTicks_.find(mapId);
+  return asked != askedTicks_.end() && platform::TickCount() - asked->second < kPeriodMs;
+}
+
+// Afterwards exactly the wanted charts have a state, and a download is due when there is no recent news of one. True when
+// something was read from the files.
 bool JamManager::RenewStates() {
   std::map<uint32_t, ChartState> old = std::exchange(states_, {});
   bool loaded = false;
@@ -74,7 +81,7 @@ bool JamManager::RenewStates() {
       loaded = loaded || jams || update;
     }
   }
-  isWoken_ = true;
+  for (const auto& [mapId, state] : states_) isWoken_ |= !HasAskedFor(mapId);
   return loaded;
 }
 
@@ -83,6 +90,7 @@ void JamManager::SetJamsShown(bool shown) {
   if (!shown) {
     session_.Cancel();
     SetStatus(JamDownloadStatus::kNothing);
+    askedTicks_.clear();
     for (auto& [mapId, state] : states_) Drop(state.jams);
   }
   RenewStates();
@@ -94,6 +102,7 @@ void JamManager::OnAtlasCleared() {
   if (session_.IsRunning()) status_.state = JamDownloadStatus::kNothing;
   session_.Cancel();
   states_.clear();
+  askedTicks_.clear();
   renderer_.SetChart(-1);
 }
 
@@ -166,6 +175,7 @@ Job* JamManager::CreateJob() {
   std::vector<JuxiChartEntry> charts;
   for (const auto& [mapId, state] : states_) {
     const ChartRecord& record = *maps_.GetChart(state.chart);
+    askedTicks_[mapId] = platform::TickCount();
     charts.push_back({.chart = state.chart,
                       .mapId = mapId,
                       .version = static_cast<uint16_t>(record.version),
@@ -232,6 +242,7 @@ void JamManager::OnUpdateEnd() {
 
 void JamManager::OnUpdateError(ErrorClass error) {
   SetStatus(JamDownloadStatus::kFailed, error);
+  askedTicks_.clear();
   if (!errorToldTick_ || status_.changeTick - *errorToldTick_ >= kErrorPauseMs) {
     errorToldTick_ = status_.changeTick;
     if (errorSink_) errorSink_("errorupdate");

@@ -42,6 +42,8 @@ public:
   int GetJamLevel() const override { return static_cast<int>(renderer_.GetMode()); }
 
 private:
+  static constexpr uint32_t kPeriodMs = 175'000;
+
   // The path finds the chart again when the atlas has been rebuilt.
   struct WantedChart {
     int index = -1;
@@ -58,7 +60,7 @@ private:
   };
 
   Job* CreateJob() override;
-  uint32_t GetPeriod() override { return 175'000; }
+  uint32_t GetPeriod() override { return kPeriodMs; }
   bool IsDueNow() override;
   std::string GetTaskName() override { return "JUXI"; }
 
@@ -73,6 +75,7 @@ private:
   WantedChart Want(int chart) const;
   ChartState* StateOf(int chart);
   bool RenewStates();
+  bool HasAskedFor(uint32_t mapId) const;
   bool Deliver(JamListener& sink, int chart);
   static bool TakeJams(const JamChunk& chunk, HeldJams& held);
   void SetStatus(JamDownloadStatus::State state, ErrorClass error = ErrorClass::kOk);
@@ -82,8 +85,9 @@ private:
   TrJamRenderer renderer_;
   WantedChart drawn_;
   JamCache cache_;
-  std::map<uint32_t, Listener> listeners_;  // by key
-  std::map<uint32_t, ChartState> states_;   // by map id
+  std::map<uint32_t, Listener> listeners_;   // by key
+  std::map<uint32_t, ChartState> states_;    // by map id
+  std::map<uint32_t, uint32_t> askedTicks_;  // of each map id, when its news was last asked for, unless that failed
   std::function<void(std::string_view)> errorSink_;
   std::optional<uint32_t> errorToldTick_;
   JamDownloadStatus status_;
