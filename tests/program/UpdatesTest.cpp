@@ -114,6 +114,23 @@ TEST_F(UpdatesTest, TheRoutesChartIsReplacedUnderItAfterACutDownload) {
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"up to date"); }, 10'000));
 }
 
+TEST_F(UpdatesTest, FurtherDestinationsFetchNeitherTheCatalogNorTheSameJamsAgain) {
+  server.Put("catalog.txt", "4|1|1|0|Known|West.trmap\n");
+  server.Put("1.jams", "17 0 60 5\n");
+  MakeRoute();
+  story.Wait(8000);
+  const auto exchanges = [&] { return std::pair(server.Exchanges("catalog").size(), server.Exchanges("jams").size()); };
+  const auto before = exchanges();
+  EXPECT_EQ(before.first, 1u);
+  for (int i = 0; i < 5; ++i) {
+    story.Do([] { GetApp().DeleteRoute(); });
+    story.Wait(4000);
+    MakeRoute();
+    story.Wait(4000);
+  }
+  EXPECT_EQ(exchanges(), before);
+}
+
 TEST_F(UpdatesTest, ANoPutsTheQuestionOffForADay) {
   MakeRoute();
   ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));

@@ -18,6 +18,7 @@
 #include "mapdata/InstalledMaps.h"
 #include "mapdata/chart/ChartHeader.h"
 #include "mapdata/packages/PackageManager.h"
+#include "platform/Clock.h"
 
 namespace {
 
@@ -25,6 +26,7 @@ namespace {
 // passes through many, only attempts that bring nothing new are counted.
 constexpr int kRetries = 3;
 constexpr uint32_t kFirstPauseMs = 5000;
+constexpr uint32_t kDayMs = 24 * 3'600'000;
 
 bool IsInstalled(const CatalogItem& item, std::span<const MapFileInfo> installed) {
   return std::ranges::any_of(installed, [&](const MapFileInfo& map) {
@@ -114,6 +116,10 @@ void MapUpdateClient::RequestCatalog(CatalogQuery query, std::vector<uint32_t> w
   // An automatic check must not take the place of one that the user is waiting for.
   if (!wantedIds.empty() && (isOffering_ || (request_.IsRunning() && wantedIds_.empty()))) return;
   wantedIds_ = std::move(wantedIds);
+  // Each new destination has its maps checked, and the catalog is long.
+  const bool isOfToday = !mapCatalog_.empty() && platform::TickCount() - mapCatalogTick_ < kDayMs;
+  if (!wantedIds_.empty() && request_.IsRunning()) return;
+  if (!wantedIds_.empty() && isOfToday) return SelectItems(mapCatalog_);
   request_ = processes_.AddSession(ResCatalog::CreateSession(*this, UsersRequest(), query));
 }
 
@@ -121,6 +127,14 @@ void MapUpdateClient::OnData(std::u16string_view, std::span<const uint8_t> data,
   MemoryReader stream(data.data(), data.size());
   std::vector<CatalogItem> catalog;
   if (!ResCatalog::ReadStream(stream, catalog)) return OnError(ErrorClass::kLogic);
+  if (std::ranges::count(catalog, CatalogItem::kMap, &CatalogItem::kind) != 0) {
+    mapCatalog_ = catalog;
+    mapCatalogTick_ = platform::TickCount();
+  }
+  SelectItems(std::move(catalog));
+}
+
+void MapUpdateClient::SelectItems(std::vector<CatalogItem> catalog) {
   const auto isRunning = [](const auto& download) { return download.session.IsRunning(); };
   if (std::ranges::none_of(downloads_, isRunning)) DeleteOutdatedDownloads(catalog);
   isAutomaticOffer_ = !wantedIds_.empty();
@@ -231,6 +245,7 @@ void MapUpdateClient::OnDownloadFailed(const CatalogItem& item, ErrorClass) {
   Download& download = *Find(item);
   if (download.failures == kRetries) {
     download.percent = Download::kFailed;
+    mapCatalog_.clear();  // The server may have another edition by now.
     return;
   }
   uint32_t pauseMs = kFirstPauseMs;

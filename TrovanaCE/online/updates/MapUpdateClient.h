@@ -30,7 +30,7 @@ public:
   ~MapUpdateClient() override;
 
   // Without map ids the user gets a list to choose from. With them the check is automatic: it says nothing unless one of
-  // these maps has a newer version, and then asks once for all.
+  // these maps has a newer version, and then asks once for all. It is content with a catalog of the same day.
   void RequestCatalog(CatalogQuery query, std::vector<uint32_t> wantedIds = {});
   bool IsRequesting() const { return request_.IsRunning(); }
   void CancelRequest() { request_.Cancel(); }
@@ -48,6 +48,7 @@ private:
   void OnDownloadFailed(const CatalogItem& item, ErrorClass error) override;
   void Start() override;
 
+  void SelectItems(std::vector<CatalogItem> catalog);
   void ShowOutcome();
   // Both answer whether a download was started.
   bool LetUserChoose(std::span<const CatalogItem> items);
@@ -59,6 +60,8 @@ private:
   SrvProtProcessManager& processes_;
   SessionHandle request_;
   std::vector<uint32_t> wantedIds_;
+  std::vector<CatalogItem> mapCatalog_;
+  uint32_t mapCatalogTick_ = 0;
   std::vector<CatalogItem> newItems_;
   bool hasFailed_ = false;   // There are no new items because the catalog couldn't be had.
   bool isOffering_ = false;  // The new items are about to be shown, or are on the screen.
