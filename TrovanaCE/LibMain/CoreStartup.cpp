@@ -80,8 +80,6 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
 
 // Saves the user's data before the members are destroyed. After a failed start there is nothing to save.
 Core::~Core() {
-  // A running port search is ended, or the port that it is trying would be saved as the user's choice.
-  if (app_.IsGpsScanning()) app_.SetGpsOn(false);
   app_.SaveSettings(true);
   app_.CloseHwKeys();
   ReleaseSkin();

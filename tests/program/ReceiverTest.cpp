@@ -45,6 +45,29 @@ TEST(ReceiverStory, TheSearchTriesPortAfterPortAndKeepsTheOneThatAnswers) {
   EXPECT_EQ(LastGpsCommand(story), "GPSOff");
 }
 
+TEST(ReceiverStory, WhatTheUserSetsCountsForTheReceiverThatIsOn) {
+  Story story;
+  story.Command(u"gps_cmd");
+  story.HostCommands().clear();
+  const auto choose = [&story](std::initializer_list<std::u16string_view> rows) {
+    OpenMenu(story, u"settings_gps");
+    for (const std::u16string_view row : rows) Choose(story, row);
+    CloseScreens(story);
+    story.Wait(1000);
+    std::string commands;
+    for (const std::string& command : std::exchange(story.HostCommands(), {})) {
+      if (command.starts_with("GPS")) commands += command.substr(0, command.find(" timeSyncMin")) + "\n";
+    }
+    return commands;
+  };
+  EXPECT_EQ(choose({u"@subset_COM_port", u"COM3", u"StdButtonBack", u"@subset_COM_speed", u"9600"}),
+            "GPSOff\nGPSOn COM3 baud9600 timeSync0\n");
+  EXPECT_EQ(choose({u"@subset_COM_speed", u"38400"}), "GPSOff\nGPSOn COM3 baud38400 timeSync0\n");
+  EXPECT_EQ(choose({u"@subset_sync_gps"}), "GPSOn COM3 baud38400 timeSync1\n") << "the clock needs no new port";
+  EXPECT_EQ(choose({u"@subset_COM_port", u"@com_none"}), "GPSOff\nGPSOn COM1 baud4800 timeSync1\n");
+  EXPECT_TRUE(GetApp().IsGpsScanning());
+}
+
 TEST(ReceiverStory, FixesAreRecordedWhileTheUserWantsATrack) {
   Story story;
   Fix(story, {46.5, -14});

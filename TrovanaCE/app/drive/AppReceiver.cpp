@@ -37,8 +37,8 @@ void AppReceiver::SetGpsOn(bool on) {
   if (TrackLog* track = GetTrackLog()) on ? track->GpsStarted() : track->GpsStopped();
   if (on) {
     if (IsBluetoothGps()) PushHostCommand("BTHOn");
-    if (GetComPort() == kAnyPort && GetGpsStatus() == GpsStatus::kNoReceiver) return ScanNextGpsPort();
-    PushGpsOnCommand();
+    opened_ = {};  // A port that couldn't be opened is tried again.
+    FollowSettings();
   } else {
     if (IsGpsScanning()) EndSearch();
     PushHostCommand("GPSOff");
@@ -47,17 +47,31 @@ void AppReceiver::SetGpsOn(bool on) {
 }
 
 void AppReceiver::SetComPort(int port) {
-  const bool endsSearch = IsGpsScanning() && port != kAnyPort;
   PlainSettings::SetComPort(port);
-  if (!endsSearch) return;
-  searchTick_.reset();
-  PushHostCommand("GPSOff");
-  PushGpsOnCommand();
+  if (port != kAnyPort) searchTick_.reset();
 }
 
-void AppReceiver::PushGpsOnCommand() const {
-  PushHostCommand(WcsToMb(FormatWide(u"GPSOn COM%d baud%d timeSync%d timeSyncMin%d pause%d", GetComPort(),
-                                     BaudOf(GetComSpeed()), IsSyncGps(), GetSyncGpsGmt(), IsPauseGps())));
+AppReceiver::PortSettings AppReceiver::GetPortSettings() const {
+  return {GetComPort(), GetComSpeed(), IsSyncGps(), GetSyncGpsGmt(), IsPauseGps()};
+}
+
+// An open port takes a new clock and pause as it is. Only another port or speed makes the position wait for the next fix.
+void AppReceiver::OpenPort() {
+  const PortSettings now = GetPortSettings();
+  if (opened_.port != kAnyPort && (now.port != opened_.port || now.speed != opened_.speed)) PushHostCommand("GPSOff");
+  PushHostCommand(WcsToMb(FormatWide(u"GPSOn COM%d baud%d timeSync%d timeSyncMin%d pause%d", now.port,
+                                     BaudOf(now.speed), now.setsClock, now.zoneMin, now.pauses)));
+  opened_ = now;
+}
+
+// An open port goes on as it was opened, and a receiver that answers needs no search.
+void AppReceiver::FollowSettings() {
+  if (!gpsOn_) return;
+  if (GetComPort() == kAnyPort) {
+    if (GetGpsStatus() == GpsStatus::kNoReceiver) ScanNextGpsPort();
+  } else if (GetPortSettings() != opened_) {
+    OpenPort();
+  }
 }
 
 // After the last port at the last speed the search begins again, so that a receiver is found whenever it is plugged in.
@@ -69,15 +83,14 @@ void AppReceiver::ScanNextGpsPort() {
     SaveComSettings(1, port > kAnyPort && speed < kLastSpeed ? speed + 1 : kUsualSpeed);
   }
   searchTick_ = platform::TickCount();
-  PushHostCommand("GPSOff");
-  PushGpsOnCommand();
-  RedrawMap(false);
+  OpenPort();
+  RedrawMap(true);
 }
 
 void AppReceiver::EndSearch() {
   SaveComSettings(kAnyPort, kUsualSpeed);
   searchTick_.reset();
-  RedrawMap(false);
+  RedrawMap(true);
 }
 
 void AppReceiver::SaveComSettings(int port, int speed) {
@@ -88,14 +101,16 @@ void AppReceiver::SaveComSettings(int port, int speed) {
 
 void AppReceiver::WatchReceiver() {
   if (!searchTick_) {
+    FollowSettings();
     if (IsMapCovered() || !openFailed_.exchange(false)) return;
     ShowMessage(u"@ERR_unable2openCOM");
-    return RedrawMap(false);
+    return RedrawMap(true);
   }
   openFailed_ = false;  // a search also tries ports that aren't there
   if (GetGpsStatus() != GpsStatus::kNoReceiver) {
     searchTick_.reset();
     SaveSettings(false);  // In a car the power goes with the ignition, and the search takes long.
+    RedrawMap(true);
   } else if (platform::TickCount() - *searchTick_ > kTryPortMs) {
     ScanNextGpsPort();
   }

@@ -14,7 +14,7 @@ public:
   // With port 0 it searches: ports 1 to 9 at 4800 baud, then at each higher speed, ten seconds each. The port that answers
   // becomes the setting.
   void SetGpsOn(bool on) override;
-  // Choosing another port ends a search.
+  // Choosing a port ends a search.
   void SetComPort(int port) override;
   bool IsTrackOn() const override;
   void SetTrackOn(bool on) override;
@@ -49,16 +49,29 @@ public:
   void CloseHwKeys() override;
 
 protected:
-  // Runs on every tick. It advances the port search. Of a port that can't be opened the user is told on the map.
+  // Runs on every tick. It advances the port search, and has the port opened again when its settings have changed. Of a port
+  // that can't be opened the user is told on the map.
   void WatchReceiver();
 
 private:
-  void PushGpsOnCommand() const;
+  struct PortSettings {
+    int port = 0;
+    int speed = 0;
+    bool setsClock = false;
+    int zoneMin = 0;
+    bool pauses = false;
+    bool operator==(const PortSettings&) const = default;
+  };
+
+  PortSettings GetPortSettings() const;
+  void OpenPort();
+  void FollowSettings();
   void ScanNextGpsPort();
   void EndSearch();
   void SaveComSettings(int port, int speed);
 
   bool gpsOn_ = false;
+  PortSettings opened_;                 // the port was opened with these
   std::optional<uint32_t> searchTick_;  // The port that is being tried was opened at this tick.
   std::atomic<bool> openFailed_ = false;
   int batteryPercent_ = -1;
