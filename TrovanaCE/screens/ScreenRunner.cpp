@@ -95,6 +95,7 @@ std::u16string Runner::RunOptionsDialog(std::u16string name) {
     }
     const std::optional<std::u16string> next = RunPage(name);
     if (!next) return name;
+    app_.SaveSettings(false);  // The menus may still be open when the ignition goes off.
     name = *next;
   }
   return {};

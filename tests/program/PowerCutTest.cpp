@@ -1,10 +1,12 @@
 // In a car the power goes with the ignition. What the files hold at that moment is what the next start knows.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "LibMain/GpsPort.h"
 #include "core/TrApp.h"
 #include "support/StoryDrive.h"
-#include "support/StoryScreens.h"
+#include "support/StorySearch.h"
 
 namespace {
 
@@ -15,7 +17,46 @@ std::string SavedSettings(Story& story) {
   return text;
 }
 
+// The next start finds the files as they are now. What an orderly end would save is lost.
+void CutPower(Story& story) {
+  const std::filesystem::path folder = story.Device().Root() + "/Navi", kept = story.Device().Root() + "/kept";
+  std::filesystem::copy(folder, kept, std::filesystem::copy_options::recursive);
+  story.Stop();
+  std::filesystem::remove_all(folder);
+  std::filesystem::rename(kept, folder);
+  ASSERT_TRUE(story.Start());
+}
+
 }  // namespace
+
+TEST(PowerCut, LeavesASettingWhileTheMenuIsStillOpen) {
+  Story story;
+  const bool before = GetApp().IsRotateMap();
+  OpenMenu(story);
+  TapAll(story, {u"menu_settings", u"settings_map"});
+  Choose(story, u"@subset_rotate");
+  TapOn(story, u"StdButtonBack");
+  ASSERT_TRUE(TopScreen());
+  CutPower(story);
+  EXPECT_NE(GetApp().IsRotateMap(), before);
+}
+
+TEST(PowerCut, LeavesThePlacesThatWereHidden) {
+  Story story;
+  const auto openPlaces = [&story] {
+    OpenMenu(story, u"menu_maps");
+    TapOn(story, u"layers");
+    return ScreenTexts();  // A category names those of its kinds that are shown.
+  };
+  const std::vector<std::u16string> shown = openPlaces();
+  TapOn(story, u"All places");
+  const std::vector<std::u16string> hidden = ScreenTexts();
+  ASSERT_NE(hidden, shown);
+  TapOn(story, u"StdButtonBack");
+  ASSERT_TRUE(TopScreen());
+  CutPower(story);
+  EXPECT_EQ(openPlaces(), hidden);
+}
 
 TEST(PowerCut, LeavesTheDrivenDistance) {
   Story story;

@@ -111,6 +111,7 @@ bool PoiCategoriesDlg::Show(TrDialog* owner, std::u16string* next) {
   if (!dialog.BuildItems(places->GetTypeCodes())) return true;
   dialog.DoModal();
   dialog.ApplyLayers();
+  if (dialog.IsChanged()) app.SaveSettings(true);
   app.RedrawMap(true);
   if (next && dialog.GetResultText() != u"menu_back") *next = dialog.GetResultText();
   return dialog.GetResultText().empty();
