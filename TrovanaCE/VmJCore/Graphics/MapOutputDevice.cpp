@@ -70,7 +70,8 @@ bool MapOutputDevice::Init(const WorkSpace& workSpace, int width, int height, do
 }
 
 bool MapOutputDevice::SetScreenDiagonal(double inches) {
-  if (!(inches >= 2 && inches <= 50)) return false;
+  constexpr double kSmallest = 1.2, kLargest = 52;  // those of the settings
+  if (!(inches >= kSmallest && inches <= kLargest)) return false;
   diagonalInches_ = inches;
   pixelsPerMm_ = Diagonal(*graphics_) / inches / kMmPerInch;
   return true;

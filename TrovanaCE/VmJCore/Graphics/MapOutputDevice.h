@@ -26,7 +26,7 @@ public:
   // Makes a new surface when the screen's size is known or has changed. When memory runs out it returns false and keeps
   // the old one. The work space must outlive the device.
   bool Init(const WorkSpace& workSpace, int width, int height, double pixelsPerMm);
-  // Overrides the measured density with a diagonal of 2 to 50 inches. Any other size is refused.
+  // Overrides the measured density with a diagonal of 1.2 to 52 inches. Any other size is refused.
   bool SetScreenDiagonal(double inches);
   double GetScreenDiagonal() const;  // inches
 

@@ -83,7 +83,7 @@ protected:
 TEST_F(OutputDevice, KnowsMillimetres) {
   EXPECT_EQ(output_.MmToPixels(2.5), 10);
   EXPECT_NEAR(output_.GetScreenDiagonal(), 400 / 4 / 25.4, 1e-9);
-  for (const double inches : {1.9, 50.1, 0.0, -3.0, std::nan("")}) EXPECT_FALSE(output_.SetScreenDiagonal(inches));
+  for (const double inches : {1.1, 52.1, 0.0, -3.0, std::nan("")}) EXPECT_FALSE(output_.SetScreenDiagonal(inches));
   EXPECT_EQ(output_.MmToPixels(1), 4);
   EXPECT_TRUE(output_.SetScreenDiagonal(2.8));
   EXPECT_NEAR(output_.MmToPixels(1), 5.6243, 1e-4);

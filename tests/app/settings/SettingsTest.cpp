@@ -232,8 +232,10 @@ TEST_F(Settings, ChoicesMeanTheirValues) {
   const double measured = app.GetScreenSize();
   program.Apply(program.Look(u"subset_screensize"));
   EXPECT_EQ(app.GetScreenSize(), measured);
-  program.Choose(u"subset_screensize", 7);
-  EXPECT_DOUBLE_EQ(app.GetScreenSize(), 3.5);
+  for (const auto& [choice, inches] : {std::pair{7, 3.5}, {0, 1.2}, {25, 52.0}}) {
+    program.Choose(u"subset_screensize", choice);
+    EXPECT_DOUBLE_EQ(app.GetScreenSize(), inches);
+  }
 }
 
 TEST_F(Settings, LeaveSingleClassesAsTheyAre) {
