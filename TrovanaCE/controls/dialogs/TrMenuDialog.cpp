@@ -200,6 +200,7 @@ void TrMenuDialog::EditSetting(SettingsNode& item) {
   TrInputDialog input(u"EditKbd_Dlg", this, titleFromText_ ? item.key : KeyOf(item), ValueAsText(item),
                       IsNumber(item.kind));
   input.masked = item.key == kPasswordKey;
+  input.replaces = IsNumber(item.kind);
   if (input.masked || item.key == u"subset_login") input.keyboardLanguage = u"en";
   const bool isLogin = std::ranges::count(kLoginKeys, item.key) > 0;
   const std::u16string before = input.text;

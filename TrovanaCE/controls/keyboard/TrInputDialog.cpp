@@ -46,11 +46,13 @@ void TrInputDialog::PublishTexts() { GetSkinResources().SetString(u"EditKbd_titl
 
 void TrInputDialog::OnLayoutBound() {
   const std::u16string typed = list_.GetEditBox() ? list_.GetQueryText() : text;
+  const bool isSuggested = list_.GetEditBox() ? list_.GetEditBox()->IsSuggested() : replaces;
   list_.SetQueryText({});
   list_.SetKeyboard(GetKeyboard());
   list_.Attach(GetClientRect(), 0);
   if (EditBoxCell* line = list_.GetEditBox()) line->SetMasked(masked);
   list_.SetQueryText(typed);
+  if (EditBoxCell* line = list_.GetEditBox()) line->SetSuggested(isSuggested);
   list_.SetEditHint(ListControl::kNone, 0);
   EnableAllKeys();
   SetDialogClientArea(GetRect());

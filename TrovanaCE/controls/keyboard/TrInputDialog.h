@@ -24,6 +24,7 @@ public:
   // ---- Set before DoModal
   std::u16string keyboardLanguage;  // A login wants "en", for example. Empty keeps the current language.
   bool masked = false;              // The line shows a star for each character.
+  bool replaces = false;            // The first character takes the place of the initial text.
 
   // ---- Read after DoModal
   std::u16string text;    // It stays the initial text unless another was accepted.

@@ -1,5 +1,7 @@
 #include "skin/cells/EditBoxCell.h"
 
+#include <utility>
+
 #include "TrUtils/text/WideString.h"
 
 namespace {
@@ -13,7 +15,13 @@ constexpr uint32_t kAcceptedColor = 0xFFB12F;
 void EditBoxCell::SetEditText(std::u16string_view text) {
   editText_ = text;
   caret_ = editText_.size();
+  suggested_ = false;
   TextChanged();
+}
+
+void EditBoxCell::SetSuggested(bool suggested) {
+  suggested_ = suggested;
+  Invalidate();
 }
 
 void EditBoxCell::SetMasked(bool masked) {
@@ -23,6 +31,10 @@ void EditBoxCell::SetMasked(bool masked) {
 
 void EditBoxCell::OnChar(char16_t code, bool replace) {
   if (code == kEnterChar) return;
+  if (std::exchange(suggested_, false) && code != kBackspaceChar) {
+    editText_.clear();
+    caret_ = 0;
+  }
   if (code == kBackspaceChar) {
     if (caret_ > 0) editText_.erase(--caret_, 1);
   } else if (replace) {
@@ -46,7 +58,16 @@ void EditBoxCell::ShowText() {
 }
 
 void EditBoxCell::Draw(const MapRect& clip, jGraphics& g) {
-  if (!Touches(clip) || !(DrawEnd(g) || DrawCompletion(g))) TextCell::Draw(clip, g);
+  if (!Touches(clip) || !(DrawSuggestion(g) || DrawEnd(g) || DrawCompletion(g))) TextCell::Draw(clip, g);
+}
+
+bool EditBoxCell::DrawSuggestion(jGraphics& g) {
+  const CellStyle* style = suggested_ ? content_.StyleFor(*this) : nullptr;
+  if (!style) return false;
+  SelectSkinFont(g, *style);
+  content_.Draw(*this, g, false);
+  DrawTextAligned(g, TextBoxOf(*this), GetText(), style->alignFlags, style->selColor, style->haloColor, style->font);
+  return true;
 }
 
 // Draws the end of a text that is longer than its line, since the user types there. Returns false and draws nothing

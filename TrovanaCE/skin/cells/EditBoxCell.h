@@ -23,6 +23,9 @@ public:
   const std::u16string& GetEditText() const { return editText_; }
   // Puts the caret at the end and tells the listener.
   void SetEditText(std::u16string_view text);
+  // The text shows as a suggestion: it counts as it stands, and the first character that is typed takes its place.
+  bool IsSuggested() const { return suggested_; }
+  void SetSuggested(bool suggested);
   const Completion& GetCompletion() const { return completion_; }
   void SetCompletion(Completion completion) { completion_ = std::move(completion); }
   // The listener is called after every change. It may be empty.
@@ -37,6 +40,7 @@ public:
 private:
   void TextChanged();
   void ShowText();
+  bool DrawSuggestion(jGraphics& g);
   bool DrawEnd(jGraphics& g);
   bool DrawCompletion(jGraphics& g);
 
@@ -45,4 +49,5 @@ private:
   Completion completion_;
   Listener listener_;
   bool masked_ = false;
+  bool suggested_ = false;
 };
