@@ -21,3 +21,15 @@ TEST(Pages, ANumberIsWhatWasTyped) {
     EXPECT_TRUE(ScreenShows(value)) << WcsToMb(keys);
   }
 }
+
+TEST(Pages, AMutedVoiceComesBackWhereTheVolumeIsSet) {
+  Story story;
+  for (const std::initializer_list<std::u16string_view> taps :
+       {std::initializer_list<std::u16string_view>{u"@subset_mute"}, {u"@subset_volume", u"@volume_weak"}}) {
+    story.Do([] { GetApp().SetSoundOn(false); });
+    OpenMenu(story, u"settings_sound");
+    for (const std::u16string_view row : taps) Choose(story, row);
+    ASSERT_TRUE(CloseScreens(story));
+    EXPECT_TRUE(GetApp().IsSoundOn());
+  }
+}
