@@ -122,6 +122,19 @@ TEST_F(TrafficTest, ASmallJamChangesTheTimeAndALargeOneTheWayUntilItIsStale) {
   EXPECT_EQ(Route().ways, usual.ways);
 }
 
+TEST_F(TrafficTest, TheArrivalCountsAJamBehindTheNextStop) {
+  story.Do([] { GetApp().SetRouteFromPoints(std::array{kFinish, kStart}); });
+  const auto arrivalSec = [] { return GetCoreContext().view->GetRouteManager()->GetRouteView().GetTimeToEnd(); };
+  const double usualSec = arrivalSec();
+  const jRouteRecord back = Access().Records().back();
+  const int32_t way = back.ways[back.ways.size() / 2];
+  ServeJam(way, static_cast<int>(back.items[back.ways.size() / 2].speed * 3.6 / 2));
+  EXPECT_GT(arrivalSec(), usualSec + 1);
+  ServeJam(way, 0);
+  EXPECT_EQ(std::ranges::count(Access().Records().back().ways, way), 0);
+  EXPECT_EQ(Route().ways, usual.ways);
+}
+
 TEST_F(TrafficTest, AForecastMovesTheRouteInItsHoursUnlessTheServerKnowsBetter) {
   constexpr int64_t kDayMicros = 86'400'000'000;
   const ChartRecord chart = *GetCoreContext().maps->GetChart(GetCoreContext().maps->FindChartAt(kStart));

@@ -64,7 +64,7 @@ public:
   // False when the way on the covering chart crosses neither border.
   bool FindCuts(const jRouteRecord& way);
   bool HasAllCuts() const { return (startCut_ || !NeedsCut(leg_.start)) && (finishCut_ || !NeedsCut(leg_.finish)); }
-  AssembledLeg Route(jRouteRecord* hint);
+  AssembledLeg Route();
 
 private:
   // A chart without roads can't take over its part of the leg.
@@ -103,7 +103,7 @@ bool CutLeg::FindCuts(const jRouteRecord& way) {
   return startCut_ || finishCut_;
 }
 
-AssembledLeg CutLeg::Route(jRouteRecord* hint) {
+AssembledLeg CutLeg::Route() {
   struct Piece {
     int chart;
     RouteLegEnd start, finish;
@@ -128,8 +128,7 @@ AssembledLeg CutLeg::Route(jRouteRecord* hint) {
 
   AssembledLeg made = {.records = {}, .isWhole = true};
   for (const Piece& piece : pieces) {
-    jRouteRecord* const own = hint && hint->chart == piece.chart && made.records.empty() ? hint : nullptr;
-    std::vector<jRouteRecord> chain = MakeMapChain(context_, piece.chart, piece.start, piece.finish, own);
+    std::vector<jRouteRecord> chain = MakeMapChain(context_, piece.chart, piece.start, piece.finish);
     if (chain.empty()) made.isWhole = false;
     std::ranges::move(chain, std::back_inserter(made.records));
   }
@@ -141,13 +140,11 @@ const jRouteRecord* WayOverRoads(std::span<const jRouteRecord> chain) {
   return way != chain.end() ? &*way : nullptr;
 }
 
-AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart, jRouteRecord* hint) {
-  const bool isOnOneChart = leg.start.chart == chart && leg.finish.chart == chart;
-  jRouteRecord* const own = hint && hint->chart == chart && isOnOneChart ? hint : nullptr;
-  std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish, own);
+AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart) {
+  std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish);
   const jRouteRecord* const way = WayOverRoads(chain);
   CutLeg cut(context, leg, chart);
-  if (way && cut.FindCuts(*way)) return cut.Route(hint);
+  if (way && cut.FindCuts(*way)) return cut.Route();
   const bool isFound = !chain.empty();
   return {std::move(chain), isFound};
 }
@@ -178,11 +175,11 @@ AssembledLeg RouteFromOutside(const RouteContext& context, const jRouteSegment& 
   for (const auto& [takesStart, takesFinish] : choices) {
     if ((takesStart && !start) || (takesFinish && !finish)) continue;
     const jRouteSegment leg = {takesStart ? *start : asked.start, takesFinish ? *finish : asked.finish, chart};
-    const std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish, nullptr);
+    const std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish);
     const jRouteRecord* const way = WayOverRoads(chain);
     CutLeg cut(context, leg, chart);
     if (way) cut.FindCuts(*way);
-    AssembledLeg made = way && cut.HasAllCuts() ? cut.Route(nullptr) : AssembledLeg();
+    AssembledLeg made = way && cut.HasAllCuts() ? cut.Route() : AssembledLeg();
     if (!made.isWhole) continue;
     if (takesStart) made.records.front().start.point = asked.start.point;
     if (takesFinish) made.records.back().finish.point = asked.finish.point;
@@ -191,11 +188,11 @@ AssembledLeg RouteFromOutside(const RouteContext& context, const jRouteSegment& 
   return {};
 }
 
-AssembledLeg RouteOnAnyChart(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
+AssembledLeg RouteOnAnyChart(const RouteContext& context, const jRouteSegment& leg) {
   const RouteMapSet& maps = context.maps;
   // When no chart holds both ends, the coarser one has to try.
   const int first = leg.chart != -1 ? leg.chart : std::max(leg.start.chart, leg.finish.chart);
-  AssembledLeg made = RouteLeg(context, leg, first, hint);
+  AssembledLeg made = RouteLeg(context, leg, first);
   if (made.isWhole || leg.finish.kind == RouteEndKind::kBorder) return made;
 
   for (int chart = first; chart < maps.GetMapCount(); ++chart) {
@@ -210,14 +207,13 @@ AssembledLeg RouteOnAnyChart(const RouteContext& context, const jRouteSegment& l
 
 }  // namespace
 
-AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint) {
-  if (hint && hint->layer != RouterKind::kRoads) hint = nullptr;
-  AssembledLeg made = RouteOnAnyChart(context, leg, hint);
+AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg) {
+  AssembledLeg made = RouteOnAnyChart(context, leg);
   if (!made.isWhole && !context.settings.allowUturn) {
     // From a dead end only turning round leads on, and that is better than no route.
     jRouteSettings settings = context.settings;
     settings.allowUturn = true;
-    AssembledLeg turning = RouteOnAnyChart({context.maps, settings, context.search}, leg, hint);
+    AssembledLeg turning = RouteOnAnyChart({context.maps, settings, context.search}, leg);
     if (turning.isWhole) made = std::move(turning);
   }
   for (jRouteRecord& record : made.records) record.leg = leg.index;

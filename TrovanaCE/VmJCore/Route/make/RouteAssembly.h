@@ -25,5 +25,4 @@ struct AssembledLeg {
   bool isWhole = false;
 };
 
-// The hint is the record that is being driven on the chart of the leg's start: it gets the times that it would take now.
-AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg, jRouteRecord* hint = nullptr);
+AssembledLeg AssembleLeg(const RouteContext& context, const jRouteSegment& leg);

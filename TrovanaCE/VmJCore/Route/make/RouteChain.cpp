@@ -100,10 +100,8 @@ void ChainEnd::Choose(uint32_t point, int32_t way) {
 }
 
 std::vector<jRouteRecord> RouteOverRoads(const RouteContext& context, MapRouter& roads, ChainEnd& start,
-                                         ChainEnd& finish, jRouteRecord* hint) {
-  const std::span<jPathItem> older = hint ? std::span(hint->items) : std::span<jPathItem>();
-  const jSearchResult path = context.search.FindRoute(roads, context.settings, start.Points(), finish.Points(), older);
-  if (hint) hint->RecalcTime();
+                                         ChainEnd& finish) {
+  const jSearchResult path = context.search.FindRoute(roads, context.settings, start.Points(), finish.Points());
   if (path.items.empty()) return {};
   start.Choose(path.start, path.items.back().way);
   finish.Choose(path.finish, path.items.front().way);
@@ -128,7 +126,7 @@ bool IsCheaperThan(std::span<const jRouteRecord> chain, const jRouteRecord& othe
 }  // namespace
 
 std::vector<jRouteRecord> MakeMapChain(const RouteContext& context, int chart, const RouteLegEnd& start,
-                                       const RouteLegEnd& finish, jRouteRecord* hint) {
+                                       const RouteLegEnd& finish) {
   const std::shared_ptr<MapRouter> roads = context.maps.GetRouter(chart);
   if (!roads) {
     LogText("invp");
@@ -141,7 +139,7 @@ std::vector<jRouteRecord> MakeMapChain(const RouteContext& context, int chart, c
   const auto attempt = [&](bool checkTwoWay, bool allKinds) {
     const bool isPlaced = from.Place(checkTwoWay, allKinds, withinYard.has_value()) &&
                           to.Place(checkTwoWay, allKinds, withinYard.has_value());
-    return isPlaced ? RouteOverRoads(context, *roads, from, to, hint) : std::vector<jRouteRecord>();
+    return isPlaced ? RouteOverRoads(context, *roads, from, to) : std::vector<jRouteRecord>();
   };
   const bool onFoot = context.settings.routeType == kWalkingRoute;
   std::vector<jRouteRecord> chain = attempt(context.settings.checkTwoWay, onFoot);

@@ -5,7 +5,6 @@
 
 #include "VmJCore/Route/make/RouteAssembly.h"
 
-// One to three records in driving order, or none when there is no way. The hint, an older record of this chart's roads, gets
-// the times that it would take now.
+// One to three records in driving order, or none when there is no way.
 std::vector<jRouteRecord> MakeMapChain(const RouteContext& context, int chart, const RouteLegEnd& start,
-                                       const RouteLegEnd& finish, jRouteRecord* hint);
+                                       const RouteLegEnd& finish);

@@ -100,7 +100,9 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
   const bool isAccepted = isAskedFor || differs;
   if (isAccepted) {
-    if (position && !records_.empty()) points_->SetStart(position->position);
+    // New jams may have changed only the way behind the next stop.
+    const bool beginsAtCar = position && !records_.empty() && legs_.front().start.point == position->position;
+    if (beginsAtCar) points_->SetStart(position->position);
     madeWith_ = settings_;
   } else if (!old.empty()) {
     records_.swap(old);

@@ -87,8 +87,12 @@ private:
   // Fills records_, which is empty; old is the route before. False when that is to stay whatever records_ holds.
   bool MakeFromRouteSet(MakeReason reason, const RouteEndpoint* position, std::vector<jRouteRecord>& old,
                         size_t passed);
-  // The same for new jams, in traffic/RecalcRoute.cpp. The record that is being driven gets its new times in any case.
+  // The same for new jams, in traffic/RecalcRoute.cpp. The records ahead get their new times in any case.
   bool RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed);
+  struct Stretch;
+  Stretch RecalcFirstLeg(int coveringChart, const RouteEndpoint* position, std::span<const jRouteRecord> followed,
+                         double lostSec);
+  Stretch RecalcLaterLeg(std::span<const jRouteRecord> followed, double lostSec);
   void MakeWithReuse(const LegRequest& request, const std::vector<jRouteRecord>& old);
   bool ReuseLeg(const jRouteSegment& leg, const std::vector<jRouteRecord>& old);
   void NotifyNewRoute();

@@ -17,7 +17,6 @@ const Layer* As(const jJamLayer* layer) {
 // has a graph.
 auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
                     std::span<const jRoadPoint> finishes, auto findBy) {
-  router.PrepareSearch();
   const jNdxGraph& graph = *router.Graph();
   const jNdxCache& cache = *router.Cache();
   const std::vector<bool> bypassed = router.Jams().FindBypassedStates();
@@ -56,16 +55,24 @@ auto WithCostModels(MapRouter& router, const jRouteSettings& settings, std::span
 }  // namespace
 
 jSearchResult RouteSearch::FindRoute(MapRouter& router, const jRouteSettings& settings,
-                                     std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes,
-                                     std::span<jPathItem> olderRoute) {
+                                     std::span<const jRoadPoint> starts, std::span<const jRoadPoint> finishes) {
   if (!router.Graph()) return {};
+  router.PrepareSearch();
+  return WithCostModels(router, settings, starts, finishes, [&](const auto& cost, const auto& times) {
+    return FindItems(search_, *router.Graph(), *router.Cache(), cost, times, starts, finishes);
+  });
+}
+
+void RouteSearch::UpdateTimes(MapRouter& router, const jRouteSettings& settings, std::span<jPathItem> route) {
+  if (!router.Graph()) return;
   const jNdxGraph& graph = *router.Graph();
   const auto isHere = [count = static_cast<int32_t>(graph.ElementCount())](const jPathItem& item) {
     return -count < item.way && item.way < count;
   };
-  return WithCostModels(router, settings, starts, finishes, [&](const auto& cost, const auto& times) {
-    if (std::ranges::all_of(olderRoute, isHere)) TimeItems(graph, times, olderRoute, PathOrder::kFromStart);
-    return FindItems(search_, graph, *router.Cache(), cost, times, starts, finishes);
+  if (!std::ranges::all_of(route, isHere)) return;
+  WithCostModels(router, settings, {}, {}, [&](const auto&, const auto& times) {
+    TimeItems(graph, times, route, PathOrder::kFromStart);
+    return true;
   });
 }
 
@@ -80,6 +87,7 @@ std::vector<jSearchResult> RouteSearch::FindRouteThrough(MapRouter& router, cons
     }
     return results;
   }
+  router.PrepareSearch();
   const jNdxGraph& graph = *router.Graph();
   const std::span<const jRoadPoint> finishes = points.subspan(1);
   WithCostModels(router, settings, points.first(1), finishes, [&](const auto& cost, const auto& times) {

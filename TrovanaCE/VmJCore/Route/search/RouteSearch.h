@@ -15,10 +15,11 @@ struct jRouteSettings;
 // One object serves all charts and reuses its memory from search to search. Core thread only.
 class RouteSearch {
 public:
-  // Points that lie on no road of the chart are ignored; points on closed roads are allowed. If an older route on this
-  // chart is given, from its start to its finish, its times are updated to what it would take now.
+  // Points that lie on no road of the chart are ignored; points on closed roads are allowed.
   jSearchResult FindRoute(MapRouter& router, const jRouteSettings& settings, std::span<const jRoadPoint> starts,
-                          std::span<const jRoadPoint> finishes, std::span<jPathItem> olderRoute = {});
+                          std::span<const jRoadPoint> finishes);
+  // Gives an older route on this chart, from its start to its finish, the times that it would take now.
+  static void UpdateTimes(MapRouter& router, const jRouteSettings& settings, std::span<jPathItem> route);
   // From the first point to each of the others, or when not forward from each of the others to the last. There is one result
   // for each of the others, in their order.
   std::vector<jSearchResult> FindRouteThrough(MapRouter& router, const jRouteSettings& settings,

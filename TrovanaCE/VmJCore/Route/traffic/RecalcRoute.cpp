@@ -1,4 +1,4 @@
-// The part of the route maker that answers new jams: it routes only the stretch ahead of the car again.
+// The part of the route maker that answers new jams: it gives the route ahead its present times, and looks for better ways.
 #include <algorithm>
 
 #include "TrUtils/logs/ErrorLog.h"
@@ -8,10 +8,13 @@
 #include "VmJCore/Route/roads/EdgeProjection.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/search/RouteSearch.h"
 #include "VmJCore/Route/traffic/ElasticTail.h"
 
 namespace {
 
+// A leg over several charts takes long to route. It is worth that once the news costs it so much.
+constexpr double kWorthRoutingSec = 60;
 constexpr double kJamsAgeSec = 30 * 60;
 
 // False when the chart has a new road update, or jams that are much newer than those that the leg was routed with. The
@@ -62,55 +65,143 @@ bool EndsOnClosedStreet(const RouteMapSet& maps, const jRouteRecord& old) {
   return old.finishKind != RouteEndKind::kBorder && router && !router->IsUsable(old.ways.back());
 }
 
-// A closed road, or a closed turn, keeps the time that it had. With one of its own the car would arrive tomorrow.
-void KeepTimesOfClosedRoads(std::span<const jPathItem> before, jRouteRecord& record) {
-  for (size_t i = 0; i < before.size(); ++i) {
-    if (record.items[i].timeUnits >= kNeverCost) record.items[i] = before[i];
-  }
-  record.RecalcTime();
+// True when the old way is no worse than the new one, or not by enough to give it up. A way out of a yard stays only with
+// the same roads behind it.
+bool IsStillGood(const RouteMapSet& maps, std::span<const jRouteRecord> old, std::span<const jRouteRecord> made) {
+  const auto overRoads = [](std::span<const jRouteRecord> way) {
+    const auto road = std::ranges::find(way, RouterKind::kRoads, &jRouteRecord::layer);
+    return way.subspan(static_cast<size_t>(road - way.begin()));
+  };
+  const std::span<const jRouteRecord> oldRoads = overRoads(old), madeRoads = overRoads(made);
+  if (oldRoads.empty() || madeRoads.empty()) return true;
+  const bool beginsInYard = madeRoads.size() < made.size();
+  const bool isKept = beginsInYard ? madeRoads[0].ways == oldRoads[0].ways : ElasticTail(madeRoads, oldRoads);
+  return isKept && !EndsNearer(made.back(), old.back()) && !EndsOnClosedStreet(maps, old.back());
 }
+
+bool IsOnOneChart(const jRouteSegment& leg) { return leg.start.chart == leg.chart && leg.finish.chart == leg.chart; }
+
+// Gives records the times that they take now. Only charts whose roads are in memory have traffic.
+class PresentTimes {
+public:
+  PresentTimes(const RouteMapSet& maps, const jRouteSettings& settings, std::span<jRouteRecord> records)
+      : records_(records) {
+    for (jRouteRecord& record : records) {
+      before_.push_back({record.items, record.timeSec});
+      const auto router = record.layer == RouterKind::kRoads ? maps.FindRouter(record.chart) : nullptr;
+      if (!router) continue;
+      RouteSearch::UpdateTimes(*router, settings, record.items);
+      record.RecalcTime();
+    }
+  }
+
+  // How much longer some of the records take than before.
+  double LostSec(std::span<const jRouteRecord> part) const {
+    double lost = 0;
+    for (const jRouteRecord& record : part) lost += record.timeSec - BeforeOf(record).timeSec;
+    return lost;
+  }
+
+  // A closed road, or a closed turn, gets back the time that it had. With one of its own the car would arrive tomorrow.
+  void ForgetClosures() {
+    for (jRouteRecord& record : records_) {
+      const std::vector<jPathItem>& before = BeforeOf(record).items;
+      for (size_t i = 0; i < before.size(); ++i) {
+        if (record.items[i].timeUnits >= kNeverCost) record.items[i] = before[i];
+      }
+      record.RecalcTime();
+    }
+  }
+
+private:
+  struct Before {
+    std::vector<jPathItem> items;
+    double timeSec;
+  };
+  const Before& BeforeOf(const jRouteRecord& record) const {
+    return before_[static_cast<size_t>(&record - records_.data())];
+  }
+
+  const std::span<jRouteRecord> records_;
+  std::vector<Before> before_;
+};
 
 }  // namespace
 
+// Some records of the route ahead, and those that take their place: none when they stay.
+struct jRouteMaker::Stretch {
+  std::span<const jRouteRecord> followed;
+  std::vector<jRouteRecord> made = {};
+};
+
 bool jRouteMaker::RecalcRoute(int coveringChart, const RouteEndpoint* position, std::span<jRouteRecord> followed) {
   if (legs_.empty() || followed.empty()) return false;
+  PresentTimes times(maps_, settings_, followed);
+  std::vector<Stretch> stretches;
+  for (std::span<const jRouteRecord> rest = followed; !rest.empty();) {
+    const std::span leg = rest.first(static_cast<size_t>(std::ranges::count(rest, rest[0].leg, &jRouteRecord::leg)));
+    const double lostSec = times.LostSec(leg);
+    const Stretch& stretch = stretches.emplace_back(
+        stretches.empty() ? RecalcFirstLeg(coveringChart, position, leg, lostSec) : RecalcLaterLeg(leg, lostSec));
+    stretches.push_back({leg.subspan(stretch.followed.size())});
+    rest = rest.subspan(leg.size());
+  }
+  times.ForgetClosures();
+  if (std::ranges::all_of(stretches, [](const Stretch& stretch) { return stretch.made.empty(); })) return false;
+
+  for (Stretch& stretch : stretches) {
+    if (stretch.made.empty()) stretch.made.assign(stretch.followed.begin(), stretch.followed.end());
+    std::ranges::move(stretch.made, std::back_inserter(records_));
+  }
+  return true;
+}
+
+// From the car on. Usually the new stretch ends where the route leaves the car's chart; now and then, or when there is a
+// reason, it runs to the end of the leg.
+jRouteMaker::Stretch jRouteMaker::RecalcFirstLeg(int coveringChart, const RouteEndpoint* position,
+                                                 std::span<const jRouteRecord> followed, double lostSec) {
   jRouteSegment& known = legs_.front();
+  if (followed[0].leg != known.index) return {followed};
   const GeoPoint ends[] = {known.start.point, known.finish.point};
   jRouteSegment leg = BuildLegs(maps_, {ends, coveringChart, position, true, settings_.detailedRoute, known.start.kind,
                                         known.finish.kind})
                           .front();
 
-  // Usually the new stretch ends where the route leaves the car's chart; now and then it runs to the end of the leg.
-  const bool isRestricted =
-      startChart_ == firstLegChart_ || !setup_.jams || JamStateUnchanged(*setup_.jams, leg.chart, known.jamState);
+  const bool hasReason = lostSec >= kWorthRoutingSec || (startChart_ != firstLegChart_ && setup_.jams &&
+                                                         !JamStateUnchanged(*setup_.jams, leg.chart, known.jamState));
+  const bool isRestricted = IsOnOneChart(leg) || !hasReason;
   if (!isRestricted) LogPrintf("MRFS:recalc general");
   startChart_ = leg.start.chart;
   firstLegChart_ = leg.chart;
-  const auto rest = std::ranges::find_if(followed, [&](const jRouteRecord& record) {
-    return record.leg != 0 || (isRestricted && record.chart != leg.start.chart);
-  });
-  const auto oldPiece = std::find_if(followed.begin(), rest, [&](const jRouteRecord& record) {
+  if (isRestricted) {
+    const auto beyond =
+        std::ranges::find_if(followed, [&](const jRouteRecord& record) { return record.chart != leg.start.chart; });
+    followed = followed.first(static_cast<size_t>(beyond - followed.begin()));
+  }
+  const auto isOnStartChart = [&](const jRouteRecord& record) {
     return record.layer == RouterKind::kRoads && record.chart == leg.start.chart;
-  });
-  if (oldPiece == rest) return false;
-  EndLegWith(leg, *(rest - 1));
+  };
+  if (std::ranges::none_of(followed, isOnStartChart)) return {followed};
+  EndLegWith(leg, followed.back());
   if (isRestricted) leg.chart = leg.finish.chartOfPoint = leg.start.chart;
 
-  const std::vector<jPathItem> before = oldPiece->items;
-  auto [made, isWhole] = AssembleLeg(Context(), leg, &*oldPiece);
-  const bool staysOnOldPiece = [&] {
-    const auto newPiece = std::ranges::find(made, RouterKind::kRoads, &jRouteRecord::layer);
-    if (!isWhole || newPiece == made.end()) return true;
-    if (position && BeginsBesideCar(maps_, made.front(), followed.front(), position->position)) return true;
-    const bool beginsInYard = newPiece != made.begin();
-    const bool isKept = beginsInYard ? newPiece->ways == oldPiece->ways : ElasticTail(*newPiece, *oldPiece);
-    return isKept && !EndsNearer(made.back(), *(rest - 1)) && !EndsOnClosedStreet(maps_, *(rest - 1));
-  }();
-  KeepTimesOfClosedRoads(before, *oldPiece);
-  if (staysOnOldPiece) return false;
-
-  records_ = std::move(made);
-  records_.insert(records_.end(), rest, followed.end());
+  AssembledLeg made = AssembleLeg(Context(), leg);
+  if (!made.isWhole || IsStillGood(maps_, followed, made.records) ||
+      (position && BeginsBesideCar(maps_, made.records.front(), followed.front(), position->position))) {
+    return {followed};
+  }
   known.start = leg.start;
-  return true;
+  return {followed, std::move(made.records)};
+}
+
+jRouteMaker::Stretch jRouteMaker::RecalcLaterLeg(std::span<const jRouteRecord> followed, double lostSec) {
+  const jRouteSegment& leg = legs_[static_cast<size_t>(followed[0].leg)];
+  const auto isInMemory = [this](const jRouteRecord& record) { return maps_.FindRouter(record.chart) != nullptr; };
+  if (leg.isBroken || (!IsOnOneChart(leg) && lostSec < kWorthRoutingSec) ||
+      !std::ranges::all_of(followed, isInMemory)) {
+    return {followed};
+  }
+  AssembledLeg made = AssembleLeg(Context(), leg);
+  if (!made.isWhole || IsStillGood(maps_, followed, made.records)) return {followed};
+  return {followed, std::move(made.records)};
 }

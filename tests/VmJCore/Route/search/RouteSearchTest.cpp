@@ -32,8 +32,8 @@ struct LandSearch {
   RoadDevice device{Land().Build()};
   RouteSearch search;
 
-  jSearchResult Find(jRoadPoint start, jRoadPoint finish, std::span<jPathItem> olderRoute = {}) {
-    return search.FindRoute(*device.router, device.settings, {&start, 1}, {&finish, 1}, olderRoute);
+  jSearchResult Find(jRoadPoint start, jRoadPoint finish) {
+    return search.FindRoute(*device.router, device.settings, {&start, 1}, {&finish, 1});
   }
   Ways WaysOf(jRoadPoint start, jRoadPoint finish) {
     Ways ways;
@@ -127,7 +127,7 @@ TEST(RouteSearch, AvoidsTraffic) {
     EXPECT_EQ(land.WaysOf(home, town), (Ways{kTown, kRound, kHome})) << isTable;
     EXPECT_EQ(land.WaysOf(town, home), (Ways{-kHome, -kToll, -kTown})) << isTable;
     // The route that was being driven takes longer now.
-    land.Find(home, town, before.items);
+    RouteSearch::UpdateTimes(router, land.device.settings, before.items);
     EXPECT_GT(before.items[1].timeUnits, 5 * timeBefore) << isTable;
     land.device.settings.calcUsingJams = false;
     EXPECT_EQ(land.WaysOf(home, town), (Ways{kTown, kToll, kHome})) << isTable;

@@ -201,8 +201,8 @@ TEST_P(RouterTrafficTest, AWayRoundABypassTakesAsLongAsWithoutIt) {
       land.device.settings.routeType = type;
       if (hasTraffic) land.Take(Padded({{kRound, 0, 99, 40}, {kTown, 0, 99, 20}}));
       const jRoadPoint home = {.element = kHome, .position = 9}, town = {.element = kTown, .position = 99};
-      const auto find = [&](std::span<jPathItem> older) {
-        return RouteSearch().FindRoute(*land.device.router, land.device.settings, {&home, 1}, {&town, 1}, older).items;
+      const auto find = [&] {
+        return RouteSearch().FindRoute(*land.device.router, land.device.settings, {&home, 1}, {&town, 1}).items;
       };
       const auto timesOf = [](const std::vector<jPathItem>& items) {
         std::vector<uint32_t> times;
@@ -210,14 +210,15 @@ TEST_P(RouterTrafficTest, AWayRoundABypassTakesAsLongAsWithoutIt) {
         return times;
       };
       land.Traffic().AddBypass(std::array{kStraight, kTown});
-      std::vector<jPathItem> round = find({});
+      std::vector<jPathItem> round = find();
       std::ranges::reverse(round);
       ASSERT_EQ(round.size(), 3u);
       EXPECT_EQ(round[1].way, kRound);
       const std::vector<uint32_t> told = timesOf(round);
 
       land.clock.Advance(20 * 60'000);
-      EXPECT_EQ(find(round)[1].way, kStraight);
+      EXPECT_EQ(find()[1].way, kStraight);
+      RouteSearch::UpdateTimes(*land.device.router, land.device.settings, round);
       EXPECT_EQ(timesOf(round), told) << hasTraffic << ", type " << int{type};
       EXPECT_EQ(told[2], round[2].length * 64 / (hasTraffic ? 20 : 50));
     }
