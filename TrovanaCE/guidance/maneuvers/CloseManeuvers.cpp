@@ -1,6 +1,7 @@
 #include "guidance/maneuvers/CloseManeuvers.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "guidance/maneuvers/JunctionRules.h"
@@ -95,14 +96,36 @@ ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
   return &second;
 }
 
-// The word for a turn can't wait until the car has passed a like road right before it. So the driver hears "go straight
-// ahead, then turn right".
-void GuidePastSimilarRoad(std::span<ManeuverNode> nodes, const ManeuverNode& maneuver) {
+// True when a driver who was told of a turn would take the route's bend at an earlier junction for it, since another road
+// leads to the other side there.
+bool SeemsToBeTurn(const ManeuverNode& turn, const ManeuverNode& earlier) {
+  constexpr double kWideForkDeg = 80;
+  if (turn.type != kTurn && turn.type != kSharpTurn) return false;
+  const double side = turn.left ? -1 : 1, bend = side * earlier.turnAngle;
+  return std::ranges::any_of(earlier.branches, [&](const ManeuverEdge& branch) {
+    const double apart = bend - side * branch.relAngle;
+    return branch.allowed && apart > 0 && bend > (apart < kWideForkDeg ? kSlightBend : kKeepLimit);
+  });
+}
+
+// The word for a turn can't wait until the car has passed a junction right before it that the driver would take for the
+// place. So he hears of that one, too: "Go straight ahead, then turn right".
+void GuidePastSimilarRoad(ManeuverNode& maneuver) {
   constexpr double kTooCloseM = 25;
-  if (!maneuver.announce || maneuver.type == kKeepCentre || maneuver.edge.kind == kRoundaboutRoad) return;
-  const SimilarJunction similar = FindSimilarJunction(maneuver);
-  const bool goesAhead = similar.node && std::fabs(similar.node->turnAngle) < kKeepLimit;
-  if (goesAhead && similar.metres < kTooCloseM) nodes[similar.node->index].type = kKeepCentre;
+  if (!maneuver.announce || maneuver.type == kNone || maneuver.type == kKeepCentre) return;
+  if (maneuver.edge.kind == kRoundaboutRoad) return;
+  const ManeuverNode* similar = FindSimilarJunction(maneuver).node;
+  double metres = maneuver.length;
+  for (ManeuverNode* earlier = maneuver.prev; earlier && earlier->type == kNone && metres < kTooCloseM;
+       metres += earlier->length, earlier = earlier->prev) {
+    if (earlier != similar && !SeemsToBeTurn(maneuver, *earlier)) continue;
+    if (std::fabs(earlier->turnAngle) < kKeepLimit) {
+      earlier->type = kKeepCentre;
+    } else if (earlier->left == maneuver.left) {
+      earlier->type = kTurn;
+    }
+    return;
+  }
 }
 
 // Returns the node to go on with, or null.
@@ -131,7 +154,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
 }  // namespace
 
 void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
-  for (const ManeuverNode& node : nodes) GuidePastSimilarRoad(nodes, node);
+  for (ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(node);
   for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
 }
 
