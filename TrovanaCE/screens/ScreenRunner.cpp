@@ -28,6 +28,23 @@ private:
   }
 };
 
+// What is changed here counts when the page closes, but for what others get to know of the user. That counts at once.
+class SettingsPage : public TrMenuDialog {
+public:
+  SettingsPage(TrDialog* owner, std::u16string_view screenName, SettingsList& items)
+      : TrMenuDialog(owner, screenName), items_(items) {
+    SetItems(items);
+  }
+
+private:
+  void DefaultAction() override {
+    if (GetApp().ApplySharing(items_)) RefreshRows();
+    TrMenuDialog::DefaultAction();
+  }
+
+  SettingsList& items_;
+};
+
 // Builds the rows of a settings page. An entry that names no setting becomes an action.
 SettingsList BuildOptionsPage(const OptionsMenu& menu, const SettingsList& settings) {
   SettingsList page;
@@ -131,8 +148,7 @@ std::optional<std::u16string> Runner::RunPage(const std::u16string& name) {
     TrQuickMenuDialog page(owner_, menu->menu, items);
     return ResolveAction(ShowPage(page, name));
   }
-  TrMenuDialog page(owner_, menu ? menu->menu : u"OptionsDlg");
-  page.SetItems(items);
+  SettingsPage page(owner_, menu ? menu->menu : u"OptionsDlg", items);
   const std::u16string next = ShowPage(page, name);
   if (page.IsChanged()) app_.ApplySettingsItem(items, false);
   return next;

@@ -34,6 +34,9 @@ void SetItemValue(SettingsNode& item, const SettingsValue& value) {
   }
 }
 
+constexpr std::u16string_view kSharing[] = {u"monitoring_active", u"paging_active", u"subset_din_poi",
+                                            u"subset_receive_upd"};
+
 // Of a check list only the choices that the user has tapped count. Another setting may stand for one of the others, and have
 // changed it since the list was made.
 SettingsValue WithTappedChoices(const SettingsValue& present, const SettingsNode& list) {
@@ -85,6 +88,25 @@ void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
   EndApplySettings();
   if (IsMapCovered()) UpdatePanelIcons();
   applying_ = false;
+}
+
+// The user may leave the page open, and must not be seen meanwhile. Nor after a power cut.
+bool TrAppSettings::ApplySharing(SettingsList& page) {
+  SettingsList switched;
+  for (SettingsNode& item : page) {
+    if (!item.changed || std::ranges::count(kSharing, item.key) == 0) continue;
+    switched.Append(item);
+    item.changed = false;
+    for (SettingsNode& choice : item.children) choice.changed = false;
+  }
+  if (switched.IsEmpty()) return false;
+  ApplySettingsItem(switched, false);
+  (void)SaveSettings(false);
+  for (SettingsNode& item : page) {
+    const Setting* setting = item.changed ? nullptr : FindSetting(item.key);
+    if (setting) SetItemValue(item, ValueOf(*setting));
+  }
+  return true;
 }
 
 bool TrAppSettings::ApplySettingsItemByKey(const SettingsNode& item) {

@@ -65,6 +65,12 @@ void RefillList(const LayoutCell& row) {
   if (auto* list = dynamic_cast<ScrollListElement*>(row.GetParent())) list->RefillCells();
 }
 
+// The screen hears of each change that a tap makes.
+void TellChanged(const LayoutCell& row, const SettingsNode& item) {
+  RefillList(row);
+  Send(row, u"set_changed_" + item.key);
+}
+
 bool IsOpened(const LayoutCell& row) {
   const auto* group = dynamic_cast<const GroupRowCell*>(&row);
   return group && group->IsOpened();
@@ -83,8 +89,7 @@ public:
   void OnReturn(LayoutCell& row) override {
     GetNode().value = !GetNode().IsChecked();
     GetNode().changed = true;
-    RefillList(row);
-    Send(row, u"set_changed_" + GetNode().key);
+    TellChanged(row, GetNode());
   }
 };
 
@@ -168,7 +173,7 @@ public:
   void OnReturn(LayoutCell& row) override {
     Choice().value = !Choice().IsChecked();
     Choice().changed = GetNode().changed = true;
-    RefillList(row);
+    TellChanged(row, GetNode());
   }
 };
 

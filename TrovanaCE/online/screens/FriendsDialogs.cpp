@@ -70,7 +70,9 @@ std::u16string RunFriendAvatarDlg(TrDialog* owner, TrOnlineClient& client, int32
 class FriendInfoDlg final : public ItemsScreen {
 public:
   FriendInfoDlg(TrDialog* owner, TrOnlineClient& client, int32_t id)
-      : ItemsScreen(owner, u"FriendInfoDlg"), client_(client), id_(id) {}
+      : ItemsScreen(owner, u"FriendInfoDlg"), client_(client), id_(id) {
+    SetActionHandler(std::u16string(u"set_changed_").append(kShowMe), [this] { ApplyGrant(); });
+  }
 
   // Without reportsSwitches, what is shown and recorded of the contact changes only on this device.
   void Apply(bool reportsSwitches) const {
@@ -80,17 +82,25 @@ public:
     const auto flags = static_cast<uint8_t>((IsChecked(kShowThem) ? kPermitPosition : 0) |
                                             (IsChecked(kWriteTrack) ? kPermitTrack : 0));
     user->SetFlags(flags);
-    const int32_t granted = (user->myPermissions & ~kPermitPosition) | (IsChecked(kShowMe) ? kPermitPosition : 0);
-    const bool isGrantQueued = granted == user->myPermissions || client_.contacts.Grant(id_, granted);
-    // The service's next list may not come before the next start. Until then the user must be able to take a grant back.
-    if (isGrantQueued) user->myPermissions = static_cast<uint8_t>(granted);
     uint32_t changes = items.FindByKey(kName)->changed ? uint32_t{Contacts::kChangedName} : 0;
     if (reportsSwitches && flags != 0) changes |= Contacts::kChangedFlags;
     if (changes != 0) client_.contacts.Update(*user, changes);
-    CheckQueued(isGrantQueued);
   }
 
 private:
+  // The screen may stay open, and the contact must not see the car meanwhile.
+  void ApplyGrant() {
+    UserRecord* user = client_.contacts.users.FindById(id_);
+    if (!user) return;
+    const int32_t granted = (user->myPermissions & ~kPermitPosition) | (IsChecked(kShowMe) ? kPermitPosition : 0);
+    const bool isQueued = client_.contacts.Grant(id_, granted);
+    // The service's next list may not come before the next start. Until then the user must be able to take a grant back.
+    if (isQueued) user->myPermissions = static_cast<uint8_t>(granted);
+    items.FindByKey(kShowMe)->value = (user->myPermissions & kPermitPosition) != 0;
+    RefreshRows();
+    CheckQueued(isQueued);
+  }
+
   bool FillItems() override {
     items.Clear();
     const UserRecord* user = client_.contacts.users.FindById(id_);

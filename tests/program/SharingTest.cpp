@@ -1,0 +1,75 @@
+// A friend looks on while the user switches off, or takes back, what lets him see the car.
+#include "TrUtils/Geo.h"
+#include "TrUtils/text/CodePage.h"
+#include "program/OnlineStory.h"
+
+namespace {
+
+struct Sharing : OnlineStory {
+  static UserRecord* Bob() { return GetOnlineClient()->contacts.users.FindByNickname(u"bob"); }
+  static bool IsGranted() { return Bob() && Bob()->myPermissions & kPermitPosition; }
+
+  void StartAsBobsFriend() {
+    Start(kChannelContacts);
+    story.Do([] { GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll); });
+    story.Wait(8000);
+    BecomeFriends(bob, *bob.Poll().at(0).Int(FieldId::kUser));
+    ASSERT_TRUE(story.WaitUntil(IsGranted));
+  }
+  void TapPermission() {
+    OpenMenu(story, u"monitoring_list");
+    Choose(story, u"Bob");
+    Choose(story, u"@show_my_pos_on_map");
+  }
+  // The car drives on and stands for two rounds of reports. True when Bob is told where it is now.
+  bool IsSeen(std::vector<OnlineMessage>* mail = nullptr) {
+    car = OffsetPoint(car, 300, 90);
+    for (int step = 0; step < 30; ++step) {
+      Fix(story, car);
+      story.Wait(4000);
+    }
+    const std::vector<OnlineMessage> received = bob.Poll();
+    if (mail) *mail = received;
+    return std::ranges::any_of(received, [this](const OnlineMessage& message) {
+      return message.code == MessageCode::kPosition && GeoDistanceM(message.Position(), car) < 60;
+    });
+  }
+
+  CommunityPeer bob{server, u"bob"};
+  GeoPoint car = kTown;
+};
+
+TEST_F(Sharing, EndsAtTheTapOfEachSwitchAlsoWhileItsScreenStaysOpen) {
+  StartAsBobsFriend();
+  ASSERT_TRUE(IsSeen());
+  for (const auto& [page, rows] : std::initializer_list<std::pair<const char16_t*, std::vector<const char16_t*>>>{
+           {u"settings_friends", {u"@monitoring_active"}},
+           {u"settings_friends", {u"@paging_active"}},
+           {u"settings_friends", {u"@subset_din_poi", u"@subset_new_monitoring"}},
+           {u"settings_online", {u"@subset_receive_upd"}},
+           {u"monitoring_list", {u"Bob", u"@show_my_pos_on_map"}}}) {
+    SCOPED_TRACE(WcsToMb(rows.back()));
+    OpenMenu(story, page);
+    for (const std::u16string_view row : rows) Choose(story, row);
+    EXPECT_FALSE(IsSeen());
+    Choose(story, rows.back());
+    EXPECT_TRUE(IsSeen());
+    ASSERT_TRUE(CloseScreens(story));
+  }
+}
+
+TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
+  Start(kChannelContacts);
+  for (const bool on : {false, true}) {
+    OpenMenu(story, u"menu_friends");
+    TapOn(story, u"settings_friends");
+    Choose(story, u"@monitoring_active");
+    TapAll(story, {u"StdButtonBack", u"settings_friends"});
+    Choose(story, u"@subset_din_poi");
+    Choose(story, u"@subset_poi_dps");
+    ASSERT_TRUE(CloseScreens(story));
+    EXPECT_EQ(GetOnlineClient()->SharesPosition(), on);
+  }
+}
+
+}  // namespace
