@@ -54,6 +54,8 @@ public:
 
   // These helpers combine operations of the groups.
   bool IsRotated() const { return GetRotation() != 0; }
+  // What others may be told. It is unset during a simulated drive, when nobody knows where the car really is.
+  GeoPoint GetRealPosition() const { return GetReplayState() ? GeoPoint() : GetCarPosition().point; }
   void ToggleGps() { SetGpsOn(!IsGpsOn()); }
   void OnSearchResult(FoundPlace, GeoPoint);  // nothing with an unset point
   void SetStartAtCursor() { OnSearchResult(FoundPlace::kStart, GetSelectedPoint()); }

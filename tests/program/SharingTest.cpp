@@ -72,4 +72,22 @@ TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
   }
 }
 
+TEST_F(Sharing, TellsNothingOfASimulatedCar) {
+  Start();
+  Fix(story, kTown);
+  story.Wait(2000);
+  story.Do([] {
+    GetApp().SetRouteFinish({46.51, -14.01});
+    GetApp().ReplayRoute();
+  });
+  story.Wait(10'000);
+  ASSERT_TRUE(GetApp().GetReplayState());
+  story.Command(u"dp_text");
+  EXPECT_TRUE(ScreenShows(u"@say_no_gps_pos"));
+  CloseScreens(story);
+  OpenMenu(story, u"taxi_user");
+  TapOn(story, u"taxi_add_from_gpspos");
+  EXPECT_TRUE(ScreenShows(u"@taxi_no_gps_signal"));
+}
+
 }  // namespace

@@ -34,13 +34,13 @@ void AppOnlineLayers::SetViewDpoiTime(int mode) {
 }
 
 void AppOnlineLayers::RememberCarPosition() {
-  rememberedCar_ = GetCarPosition().point;
+  rememberedCar_ = GetRealPosition();
   rememberedTick_ = platform::TickCount();
 }
 
 // The result is unset while the car's position isn't known.
 GeoPoint AppOnlineLayers::TakeEventPosition() {
-  const GeoPoint car = GetCarPosition().point, remembered = std::exchange(rememberedCar_, {});
+  const GeoPoint car = GetRealPosition(), remembered = std::exchange(rememberedCar_, {});
   const bool isRecent = remembered.IsSet() && platform::TickCount() - rememberedTick_ <= kRememberedForMs;
   return car.IsSet() && isRecent ? remembered : car;
 }
@@ -48,8 +48,7 @@ GeoPoint AppOnlineLayers::TakeEventPosition() {
 void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   const MapsDocument* maps = GetMapsDocument();
   if (!maps || !Layers()) return;
-  // During a simulated drive nobody knows where the car really is.
-  const GeoPoint position = GetReplayState() ? GeoPoint() : TakeEventPosition();
+  const GeoPoint position = TakeEventPosition();
   if (!position.IsSet()) {
     ShowMessage(Localize(u"@say_no_gps_pos"));
     return;
@@ -64,7 +63,7 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
 }
 
 void AppOnlineLayers::SendEventText(TrDialog* owner) {
-  const GeoPoint position = GetCarPosition().point;
+  const GeoPoint position = GetRealPosition();
   if (!position.IsSet() || !IsReceiveUpdates()) {
     ShowMessage(position.IsSet() ? u"@say_server_connection_off" : u"@say_no_gps_pos");
     return;

@@ -12,9 +12,6 @@ namespace {
 
 constexpr std::u16string_view kLogin = u"login", kMessage = u"message", kContacts = u"monitoring_list";
 
-// The position of a simulated drive must not be sent as the user's.
-GeoPoint RealPosition() { return GetApp().GetReplayState() ? GeoPoint{} : GetApp().GetCarPosition().point; }
-
 struct Draft {
   std::u16string recipients;
   std::vector<int32_t> ids = {};  // When there are any, they stand for the recipients.
@@ -61,7 +58,7 @@ private:
 
 // A message tells where the car is only while friends see that anyway.
 bool Send(TrOnlineClient& client, const Draft& draft) {
-  const GeoPoint position = client.SharesPosition() ? RealPosition() : GeoPoint{};
+  const GeoPoint position = client.SharesPosition() ? GetApp().GetRealPosition() : GeoPoint{};
   return CheckQueued(draft.ids.empty() ? client.texts.Send(draft.recipients, draft.text, position)
                                        : client.texts.SendToUsers(draft.ids, draft.text, position));
 }
@@ -123,7 +120,7 @@ bool RunSosDlg(TrDialog* owner, std::u16string* next) {
   if (!name.empty()) app.SetPersonalName(name);
   if (!phone.empty()) app.SetPersonalTel(phone);
   if (TrOnlineClient* client = GetOnlineClient(); form.IsConfirmed()) {
-    CheckQueued(client && client->SendSos(kTowTruck, name, phone, form.TextOf(kComment), RealPosition()));
+    CheckQueued(client && client->SendSos(kTowTruck, name, phone, form.TextOf(kComment), app.GetRealPosition()));
   }
   if (next) *next = kGoBack;
   return false;

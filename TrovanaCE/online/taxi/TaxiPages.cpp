@@ -70,7 +70,7 @@ std::optional<TaxiPoint> PickTaxiFromHistory(TrDialog* parent) {
 }
 
 std::optional<TaxiPoint> PickTaxiGpsPosition(TrDialog*) {
-  const GeoPoint point = GetApp().GetCarPosition().point;
+  const GeoPoint point = GetApp().GetRealPosition();
   if (!point.IsSet()) {
     GetApp().ShowMessage(u"@taxi_no_gps_signal");
     return {};
