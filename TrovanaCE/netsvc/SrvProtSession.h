@@ -47,6 +47,8 @@ public:
   // Ends the session now, started or not, and its client hears nothing more.
   void Cancel();
   bool IsOver() const { return over_; }
+  // Before that, nothing of it has left the device.
+  bool IsConnected() const { return action_ >= 0; }
 
   void Start() final;
   uint32_t IdleMs() final;

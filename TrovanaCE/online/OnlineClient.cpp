@@ -137,17 +137,16 @@ void TrOnlineClient::ApplyPagingSetting(bool on) {
   for (int category = 0; category < kCategoryCount; ++category) app_.SetDPoiCategoryPoints(category, {});
 }
 
-// A position that waits on a slow channel must not go out after the user has stopped sharing.
 void TrOnlineClient::SetServiceMask(uint32_t mask) {
+  const bool wasSharing = SharesPosition();
   serviceMask_ = mask;
   if (!(mask & kChannelNews)) {
     messages_.Withdraw(Code::kNews);
     news_.Clear();
     lastNewsTime_ = 0;
   }
-  if (!SharesPosition()) {
-    messages_.Withdraw(Code::kPosition);
-    messages_.Withdraw(Code::kEvents);
+  if (wasSharing && !SharesPosition()) {
+    messages_.WithdrawPosition();
     sentRoute_.clear();
   }
 }

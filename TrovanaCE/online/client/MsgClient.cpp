@@ -44,10 +44,21 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
 }
 
+void MsgClient::SetEnabled(bool on) {
+  isEnabled_ = on;
+  if (!on) StopConnecting();
+}
+
 void MsgClient::BreakOff() {
   if (!inFlight_) return;
   session_.Cancel();
   OnError(ErrorClass::kUnknown);
+}
+
+// Without a signal it takes half a minute to connect. What leaves after that would tell others what the user no longer wants
+// to tell.
+void MsgClient::StopConnecting() {
+  if (const SrvProtSession* session = session_.Get(); session && !session->IsConnected()) BreakOff();
 }
 
 // ---- Queuing
@@ -90,6 +101,15 @@ void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
   }
+}
+
+void MsgClient::WithdrawPosition() {
+  constexpr MessageCode kReports[] = {MessageCode::kPosition, MessageCode::kEvents};
+  const auto leaves = [&](const Queued& queued) {
+    return queued.isInFlight && std::ranges::count(kReports, queued.code) != 0;
+  };
+  if (inFlight_ && std::ranges::any_of(inFlight_->queue, leaves)) StopConnecting();
+  for (const MessageCode code : kReports) Withdraw(code);
 }
 
 // ---- Exchanging

@@ -54,8 +54,9 @@ public:
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. Its messages stay queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
-  // While it is disabled nothing is queued or exchanged, and what is queued stays.
-  void SetEnabled(bool on) { isEnabled_ = on; }
+  // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet is
+  // broken off.
+  void SetEnabled(bool on);
   bool IsEnabled() const { return isEnabled_; }
 
   // False when it is disabled, or every channel that carries the code is full. What isn't a poll also needs a server, since
@@ -67,6 +68,8 @@ public:
   bool IsWaiting(MessageCode code) const;
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
+  // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
+  void WithdrawPosition();
 
 private:
   struct Queued {
@@ -94,6 +97,7 @@ private:
   void OnError(ErrorClass error) override;
 
   void BreakOff();
+  void StopConnecting();
   std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);
   Job* StartExchange(OnlineChannel& channel);

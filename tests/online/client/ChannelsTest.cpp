@@ -20,7 +20,7 @@ struct Channels : testing::Test, TempDevice, Online, MsgClientOwner {
   }
   void Dispatch(const OnlineMessage&) override {}
   void OnExchanged(std::span<const MessageCode> sent, ExchangeResult) override {
-    done.push_back(static_cast<int>(sent[0]));
+    if (!sent.empty()) done.push_back(static_cast<int>(sent[0]));
   }
 
   MsgClient client{*this, manager};
@@ -57,6 +57,25 @@ TEST_F(Channels, GoOnAtOnceAfterWeeksWithoutMessages) {
   client.SetEnabled(true);
   RunSeconds(10);
   EXPECT_EQ(done, std::vector{6});
+}
+
+TEST_F(Channels, WhatWasTakenBackWhileTheyConnectDoesNotLeave) {
+  client.AddUrgentCodes({1});
+  Script({});
+  const auto sentAfter = [this](auto takeBack) {
+    client.SetEnabled(true);
+    client.Send(OutgoingMessage(MessageCode::kPosition), MsgClient::kReplaceSameCode);
+    for (int second = 0; second < 5; ++second) {
+      clock.Advance(1001);
+      root.Tick(platform::TickCount());
+    }
+    takeBack();
+    scripted.Run();  // Only now does the network answer.
+    return std::exchange(scripted.sent, {}).size();
+  };
+  EXPECT_NE(sentAfter([] {}), 0u);
+  EXPECT_EQ(sentAfter([this] { client.WithdrawPosition(); }), 0u);
+  EXPECT_EQ(sentAfter([this] { client.SetEnabled(false); }), 0u);
 }
 
 struct Prompts : testing::Test, CoreScope, FakeApp {
