@@ -72,6 +72,22 @@ TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
   }
 }
 
+TEST_F(Sharing, EndsInMessagesToo) {
+  StartAsBobsFriend();
+  Fix(story, kTown);
+  for (const bool isSeen : {true, false}) {
+    if (!isSeen) TapPermission();
+    ASSERT_TRUE(CloseScreens(story));
+    bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(FieldId::kLogin, u"guest").Text(FieldId::kText, u"Hi"));
+    Answer(u"Hi", u"@g_reply");
+    Enter(u"@message", u"Guess");
+    TapOn(story, u"StdButtonNext");
+    story.Wait(8000);
+    const SentMessages sent(server, "mess", u"");
+    EXPECT_EQ(sent.WithCode(MessageCode::kText).back().Position().IsSet(), isSeen);
+  }
+}
+
 TEST_F(Sharing, TellsNothingOfASimulatedCar) {
   Start();
   Fix(story, kTown);

@@ -188,6 +188,17 @@ std::vector<uint8_t> OutgoingMessage::Encode() const {
   return bytes;
 }
 
+void RemovePosition(std::vector<uint8_t>& message) {
+  const auto count = ValueAt<MessageHead>(message).fieldCount;
+  for (size_t i = 0; i < count; ++i) {
+    const size_t at = sizeof(MessageHead) + i * sizeof(FieldRecord);
+    const FieldId id = ValueAt<FieldRecord>(message, at).id;
+    if (id != FieldId::kLatitude && id != FieldId::kLongitude) continue;
+    const FieldRecord absent{.id = id, .kind = FieldKind::kAbsent, .value = 0};
+    std::memcpy(message.data() + at, &absent, sizeof absent);
+  }
+}
+
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages) {
   std::vector<uint8_t> packet(sizeof(PacketHead));
   for (const auto& message : messages) Append(packet, message);

@@ -185,6 +185,8 @@ struct OnlineMessage {
   GeoPoint Position() const;                                             // unset unless both coordinates are there
 };
 
+// Takes the position out of a message that was encoded here.
+void RemovePosition(std::vector<uint8_t>& message);
 // Builds a packet from encoded messages.
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages);
 // True unless the packet reports an error. An answer may end before its head does, when there is nothing to tell.

@@ -105,11 +105,17 @@ void MsgClient::Withdraw(MessageCode code) {
 
 void MsgClient::WithdrawPosition() {
   constexpr MessageCode kReports[] = {MessageCode::kPosition, MessageCode::kEvents};
+  constexpr MessageCode kText = MessageCode::kText;
   const auto leaves = [&](const Queued& queued) {
-    return queued.isInFlight && std::ranges::count(kReports, queued.code) != 0;
+    return queued.isInFlight && (queued.code == kText || std::ranges::count(kReports, queued.code) != 0);
   };
   if (inFlight_ && std::ranges::any_of(inFlight_->queue, leaves)) StopConnecting();
   for (const MessageCode code : kReports) Withdraw(code);
+  for (OnlineChannel& channel : channels_) {
+    for (Queued& queued : channel.queue) {
+      if (queued.code == kText) RemovePosition(queued.bytes);
+    }
+  }
 }
 
 // ---- Exchanging

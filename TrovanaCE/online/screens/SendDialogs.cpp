@@ -56,9 +56,17 @@ private:
   const std::u16string fixedRecipients_;
 };
 
-// A message tells where the car is only while friends see that anyway.
+// True when all of them see the car anyway.
+bool MaySeeCar(TrOnlineClient& client, const Draft& draft) {
+  UsersList& users = client.contacts.users;
+  const auto sees = [](const UserRecord* user) { return user && (user->myPermissions & kPermitPosition); };
+  return client.SharesPosition() &&
+         (draft.ids.empty() ? sees(users.FindByNickname(draft.recipients))
+                            : std::ranges::all_of(draft.ids, [&](int32_t id) { return sees(users.FindById(id)); }));
+}
+
 bool Send(TrOnlineClient& client, const Draft& draft) {
-  const GeoPoint position = client.SharesPosition() ? GetApp().GetRealPosition() : GeoPoint{};
+  const GeoPoint position = MaySeeCar(client, draft) ? GetApp().GetRealPosition() : GeoPoint{};
   return CheckQueued(draft.ids.empty() ? client.texts.Send(draft.recipients, draft.text, position)
                                        : client.texts.SendToUsers(draft.ids, draft.text, position));
 }
