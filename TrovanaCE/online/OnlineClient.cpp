@@ -32,7 +32,8 @@ const ChannelInfo kChannels[] = {
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
 
 constexpr std::u16string_view kHistoryFile = u"messhistory.txt", kLoginsFile = u"logins.txt",
-                              kProfileFile = u"profile.dat", kZonesFile = u"zones.dat", kObjectsFile = u"operators.txt";
+                              kProfileFile = u"profile.dat", kZonesFile = u"zones.dat", kObjectsFile = u"operators.txt",
+                              kUnsentFile = u"unsent.dat";
 
 constexpr size_t kLongestLogin = 255;
 constexpr int kCategoryCount = 8;
@@ -98,7 +99,9 @@ void TrOnlineClient::Start(std::u16string_view login) {
   isStarted_ = true;
 
   identity_ = IdentityOf(login);
+  messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText});
   messages_.Start(IdentityOfLogin(login));
+  contacts.isOutdated = messages_.IsWaiting(Code::kContact);
   AskAboutAccount(login);
 }
 
@@ -145,10 +148,7 @@ void TrOnlineClient::SetServiceMask(uint32_t mask) {
     news_.Clear();
     lastNewsTime_ = 0;
   }
-  if (wasSharing && !SharesPosition()) {
-    messages_.WithdrawPosition();
-    sentRoute_.clear();
-  }
+  if (wasSharing && !SharesPosition()) messages_.WithdrawPosition();
 }
 
 void TrOnlineClient::SetServiceBit(int number, bool on) {
@@ -172,7 +172,11 @@ void TrOnlineClient::PeriodicStep() {
   const bool monitors = serviceMask_ & kChannelMonitoring;
 
   if (contacts.ownId == UserRecord::kNoId) contacts.FetchOwnId();
-  if (SharesPosition()) {
+  if (contacts.isOutdated) contacts.Fetch();
+  // The service hears first who may no longer see the car, and only then where it is and goes.
+  if (!SharesPosition() || contacts.isOutdated) {
+    sentRoute_.clear();
+  } else {
     if (hasNewRoute) {
       sentRoute_ = std::move(route);
       ReportRoute();
@@ -314,17 +318,20 @@ void TrOnlineClient::Dispatch(const OnlineMessage& message) {
   }
 }
 
-// A refused packet isn't sent again, and whoever has sent a message must not wait in vain. Nor must a screen show a change
-// that the service hasn't made, such as a contact who no longer sees the car.
+// A refused packet isn't sent again, and whoever has sent a message must not wait in vain.
 void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) {
   (void)texts.history.SaveNew();  // once for all that an answer has brought
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
-  constexpr std::array kTold = {Code::kSos,     Code::kTaxiOrder,  Code::kText,
-                                Code::kContact, Code::kRoadReport, Code::kTextReport};
-  if (result == ExchangeResult::kRefused && std::ranges::any_of(kTold, carried)) {
-    prompts_.Add({u"@say_server_refused"});
-    if (carried(Code::kContact)) contacts.Fetch();
+  constexpr std::array kTold = {Code::kSos, Code::kTaxiOrder, Code::kText, Code::kRoadReport, Code::kTextReport};
+  if (result == ExchangeResult::kRefused) {
+    if (std::ranges::any_of(kTold, carried)) prompts_.Add({u"@say_server_refused"});
+    if (carried(Code::kContact)) {
+      prompts_.Add({u"@say_contact_refused"});
+      contacts.OnChangeRefused();
+    }
   }
+  // The list has been asked for before each exchange, so it has come when nothing about contacts waits any more.
+  if (result == ExchangeResult::kAccepted && !messages_.IsWaiting(Code::kContact)) contacts.isOutdated = false;
   if (carried(Code::kSos)) TellAboutHelp(result);
   if (result != ExchangeResult::kFailed) backup.OnAnswered(sent, result == ExchangeResult::kAccepted);
 }

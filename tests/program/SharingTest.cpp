@@ -5,6 +5,8 @@
 
 namespace {
 
+using navserv::Fault;
+
 struct Sharing : OnlineStory {
   static UserRecord* Bob() { return GetOnlineClient()->contacts.users.FindByNickname(u"bob"); }
   static bool IsGranted() { return Bob() && Bob()->myPermissions & kPermitPosition; }
@@ -70,6 +72,45 @@ TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
     ASSERT_TRUE(CloseScreens(story));
     EXPECT_EQ(GetOnlineClient()->SharesPosition(), on);
   }
+}
+
+TEST_F(Sharing, WithoutALineWhatWasTakenBackAndWrittenGoesOutAfterTheNextStart) {
+  StartAsBobsFriend();
+  ASSERT_TRUE(IsSeen());
+  for (const char* role : {"moni", "mess"}) server.SetFault(role, {Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"On my way", GetApp().GetRealPosition()); });
+  TapPermission();
+  ASSERT_TRUE(CloseScreens(story));
+  story.Restart();
+  EXPECT_FALSE(IsSeen());  // The taxi's channel has a line.
+  for (const char* role : {"moni", "mess"}) server.SetFault(role, {});
+  std::vector<OnlineMessage> mail;
+  EXPECT_FALSE(IsSeen(&mail));
+  EXPECT_FALSE(IsGranted());
+  EXPECT_TRUE(Bob());
+  EXPECT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 1);
+  EXPECT_FALSE(SentMessages(server, "mess", u"").WithCode(MessageCode::kText).back().Position().IsSet());
+
+  story.Restart();
+  IsSeen(&mail);
+  EXPECT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 0);
+  EXPECT_EQ(story.Device().Read("unsent.dat"), "");
+}
+
+// The driver must not believe that nobody sees the car.
+TEST_F(Sharing, IsShownAsItIsWhenTheServiceRefusesForMinutes) {
+  StartAsBobsFriend();
+  server.SetFault("moni", {Fault::kCode, 7});
+  TapPermission();
+  Answer(u"has refused");
+  story.Wait(180'000);
+  EXPECT_FALSE(TopScreen());  // Once is enough.
+  server.SetFault("moni", {});
+  EXPECT_TRUE(story.WaitUntil(IsGranted));
+  TapPermission();
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_FALSE(IsSeen());
+  EXPECT_FALSE(IsGranted());
 }
 
 TEST_F(Sharing, EndsInMessagesToo) {

@@ -292,7 +292,7 @@ bool ParsePacket(ByteSpan packet, const std::function<void(const OnlineMessage&)
     if (total >= packet.size()) return true;
     const uint64_t recordsEnd = sizeof head + uint64_t{head.fieldCount} * sizeof(FieldRecord);
     if (recordsEnd > head.length || recordsEnd > rest.size()) return false;
-    OnlineMessage message{head.code, {}};
+    OnlineMessage message{head.code, {}, rest.first(std::min<size_t>(head.length, rest.size()))};
     if (!ReadFields(rest, head.fieldCount, message.fields, dataLeft)) return false;
     handle(message);
   }

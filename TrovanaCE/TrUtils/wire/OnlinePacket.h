@@ -172,6 +172,7 @@ struct OnlineField {
 struct OnlineMessage {
   MessageCode code{};
   std::vector<OnlineField> fields;
+  ByteSpan encoded = {};  // the whole message
 
   bool Has(FieldId id) const;
   std::optional<int32_t> Int(FieldId id) const;  // of either integer kind

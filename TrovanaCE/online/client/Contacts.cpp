@@ -21,32 +21,40 @@ std::u16string KeyOf(int32_t id) { return FormatWide(u"%d", id); }
 
 // ---- Asking
 
+// The service must know who may no longer see the car before it is told where the car is.
+bool Contacts::Change(const OutgoingMessage& message) {
+  messages_.WithdrawPosition();
+  const bool isQueued = messages_.Send(message);
+  isOutdated |= isQueued;
+  return isQueued;
+}
+
 bool Contacts::Request(std::u16string_view login, std::u16string_view myName, int32_t permissions) {
-  return !login.empty() && messages_.Send(OutgoingMessage(Operation::kRequest)
-                                              .Text(kLogin, login)
-                                              .TextOrAbsent(kName, myName)
-                                              .Int(kKind, permissions));
+  return !login.empty() && Change(OutgoingMessage(Operation::kRequest)
+                                      .Text(kLogin, login)
+                                      .TextOrAbsent(kName, myName)
+                                      .Int(kKind, permissions));
 }
 
 bool Contacts::Answer(const Contact& contact, std::u16string_view myName, int32_t permissions, bool accepted) {
   OutgoingMessage message(Operation::kAnswer);
   message.Text(kLogin, contact.login).Int(kKind, permissions).TextOrAbsent(kName, myName);
-  return messages_.Send(message.IntIfSet(kUser, contact.id).Int(kVariant, accepted));
+  return Change(message.IntIfSet(kUser, contact.id).Int(kVariant, accepted));
 }
 
 bool Contacts::Add(std::u16string_view login, std::u16string_view name, int32_t id) {
   if (name.empty() || (login.empty() && id == kNoId)) return false;
-  return messages_.Send(OutgoingMessage(Operation::kAdd)
-                            .TextOrAbsent(kLogin, login)
-                            .Text(kName, name)
-                            .Int(kKind, kPermitAll)
-                            .IntIfSet(kUser, id));
+  return Change(OutgoingMessage(Operation::kAdd)
+                    .TextOrAbsent(kLogin, login)
+                    .Text(kName, name)
+                    .Int(kKind, kPermitAll)
+                    .IntIfSet(kUser, id));
 }
 
-bool Contacts::Delete(int32_t id) { return messages_.Send(OutgoingMessage(Operation::kDelete).Int(kUser, id)); }
+bool Contacts::Delete(int32_t id) { return Change(OutgoingMessage(Operation::kDelete).Int(kUser, id)); }
 
 bool Contacts::Grant(int32_t id, int32_t permissions) {
-  return messages_.Send(OutgoingMessage(Operation::kGrant).Int(kUser, id).Int(kKind, permissions));
+  return Change(OutgoingMessage(Operation::kGrant).Int(kUser, id).Int(kKind, permissions));
 }
 
 bool Contacts::Update(const UserRecord& user, uint32_t changes) {
@@ -56,7 +64,7 @@ bool Contacts::Update(const UserRecord& user, uint32_t changes) {
   if (changes & kChangedName) message.Text(kName, user.name);
   if (changes & kChangedFlags) message.Int(kKind, user.flags);
   if (changes & kChangedAvatar) message.Int(kAvatar, user.isWoman);
-  return messages_.Send(message);
+  return Change(message);
 }
 
 bool Contacts::Fetch(int32_t id) {
@@ -79,8 +87,16 @@ void Contacts::Poll(bool withObjects) {
   messages_.Send(operators, MsgClient::kDropIdentical);
 }
 
+// What the user sees of it was only a wish.
+void Contacts::OnChangeRefused() {
+  isOutdated = true;
+  users.ReplaceWithNext();
+  Fetch();
+}
+
 void Contacts::Forget() {
   messages_.Withdraw(MessageCode::kContact);
+  isOutdated = false;
   users.Clear();
   ownId = kNoId;
 }
@@ -111,7 +127,8 @@ void Contacts::OnMessage(const OnlineMessage& message) {
 // The low half of the flags holds what the contact has granted, and the high half what they have been granted.
 void Contacts::OnRecord(const Contact& contact, const OnlineMessage& message) {
   constexpr uint32_t kUnknownHalf = 0xFFFF;
-  if (contact.id == kNoId) return;
+  // A record that comes while a change waits is older than that. The next list will have both.
+  if (contact.id == kNoId || messages_.IsWaiting(MessageCode::kContact)) return;
   UserRecord* user = users.AddUser(contact.name, KeyOf(contact.id), kGroup, UsersList::kReplaceOnce);
   if (!user) return;
   user->id = contact.id;

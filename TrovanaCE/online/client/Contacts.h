@@ -2,7 +2,8 @@
 // one.
 //
 // Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen. Permissions are
-// ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. Core thread only.
+// ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. The service may be out of
+// reach for long, or refuse a change, so after each one it is asked for the list until that comes. Core thread only.
 #pragma once
 
 #include "core/AppTypes.h"
@@ -34,6 +35,7 @@ public:
   bool ForwardData(ByteSpan data);
   // Asks for the list while there is none, and for the news of the operators.
   void Poll(bool withObjects);
+  void OnChangeRefused();
   // Goes on as another user, whose contacts aren't known yet.
   void Forget();
 
@@ -49,6 +51,7 @@ public:
   ZonesStore zones;
   UsersList users{zones};
   int32_t ownId = UserRecord::kNoId;  // It is -1 until the service has sent it.
+  bool isOutdated = false;            // The user has changed something, and the service has yet to tell what holds now.
 
 private:
   struct Contact {
@@ -56,6 +59,7 @@ private:
     std::u16string name;
     int32_t id;
   };
+  bool Change(const OutgoingMessage& message);
   bool Answer(const Contact& contact, std::u16string_view myName, int32_t permissions, bool accepted);
   bool Add(std::u16string_view login, std::u16string_view name, int32_t id);
   void OnRecord(const Contact& contact, const OnlineMessage& message);

@@ -34,14 +34,21 @@ void MsgClient::AddChannel(ChannelInfo info) {
   channel.nextDue = platform::TickCount() + std::min(channel.periodMs, kFirstChanceMs);
 }
 
+void MsgClient::KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes) {
+  unsentPath_ = path;
+  keptCodes_ = codes;
+}
+
 void MsgClient::Start(const ClientIdentity& identity) {
   identity_ = identity;
+  LoadUnsent();
   manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
 }
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   identity_ = identity;
   BreakOff();
+  SaveUnsent();
 }
 
 void MsgClient::SetEnabled(bool on) {
@@ -81,6 +88,7 @@ bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
     channel.queue.push_back(fresh);
     isQueued = true;
   }
+  if (isQueued && mode == kAppend && keptCodes_.contains(fresh.code)) SaveUnsent();
   return isQueued || !isCarried;
 }
 
@@ -101,6 +109,7 @@ void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
   }
+  if (keptCodes_.contains(code)) SaveUnsent();
 }
 
 void MsgClient::WithdrawPosition() {
@@ -116,6 +125,39 @@ void MsgClient::WithdrawPosition() {
       if (queued.code == kText) RemovePosition(queued.bytes);
     }
   }
+}
+
+// ---- What outlasts the program
+
+// A file that another user has left is of no use to this one.
+void MsgClient::LoadUnsent() {
+  std::vector<uint8_t> packet;
+  if (unsentPath_.empty() || !unsentFile_.Load(unsentPath_, packet) || IdentityOfPacket(packet) != identity_) return;
+  std::vector<std::vector<uint8_t>> messages;
+  ParsePacket(packet, [&](const OnlineMessage& message) {
+    messages.emplace_back(message.encoded.begin(), message.encoded.end());
+    for (OnlineChannel& channel : channels_) {
+      if (keptCodes_.contains(message.code) && channel.HandlesCode(message.code))
+        channel.queue.push_back({message.code, messages.back(), kAppend});
+    }
+  });
+  if (MakePacket(identity_, messages) != packet) unsentFile_.Refuse();
+}
+
+// A device may lose its power at any moment, so each change is saved at once. Where the car was stays out of the file: it has
+// long gone on by the next start.
+void MsgClient::SaveUnsent() {
+  if (unsentPath_.empty()) return;
+  std::vector<std::vector<uint8_t>> messages;
+  for (const OnlineChannel& channel : channels_) {
+    for (const Queued& queued : channel.queue) {
+      if (queued.mode != kAppend || !keptCodes_.contains(queued.code)) continue;
+      RemovePosition(messages.emplace_back(queued.bytes));
+    }
+  }
+  if (messages.empty()) return unsentFile_.Delete(unsentPath_);
+  const std::vector<uint8_t> packet = MakePacket(identity_, messages);
+  (void)unsentFile_.Save(unsentPath_, packet.data(), packet.size());
 }
 
 // ---- Exchanging
@@ -190,6 +232,7 @@ Job* MsgClient::StartExchange(OnlineChannel& channel) {
 void MsgClient::OnAnswer(std::span<const uint8_t> packet) {
   const std::vector<MessageCode> sent = SentCodes();
   std::erase_if(std::exchange(inFlight_, nullptr)->queue, [](const Queued& queued) { return queued.isInFlight; });
+  if (std::ranges::any_of(sent, [this](MessageCode code) { return keptCodes_.contains(code); })) SaveUnsent();
   ParsePacket(packet, [this](const OnlineMessage& message) { owner_.Dispatch(message); });
   owner_.OnExchanged(sent, IsAcceptingPacket(packet) ? ExchangeResult::kAccepted : ExchangeResult::kRefused);
 }

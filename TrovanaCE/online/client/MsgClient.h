@@ -1,12 +1,13 @@
 // Queues messages on the channels of the message service, and exchanges one channel's packet at a time.
 //
 // A message is queued on every channel that carries its code, and stays there until an exchange has brought an answer. So
-// after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. Core thread
-// only.
+// after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. What has to
+// go out after the next start, too, is kept in a file. Core thread only.
 #pragma once
 
 #include <set>
 
+#include "TrUtils/files/UserFile.h"
 #include "TrUtils/wire/OnlinePacket.h"
 #include "netsvc/MsgRelaySession.h"
 
@@ -50,6 +51,8 @@ public:
 
   void AddChannel(ChannelInfo info);
   void AddUrgentCodes(std::initializer_list<uint32_t> codes) { urgentCodes_.insert(codes); }
+  // Before the start. The file keeps what waits of these codes, but for polls. One channel carries each of them.
+  void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. Its messages stay queued.
   void ChangeIdentity(const ClientIdentity& identity);
@@ -96,6 +99,10 @@ private:
   void OnAnswer(std::span<const uint8_t> packet) override;
   void OnError(ErrorClass error) override;
 
+  // ---- What outlasts the program
+  void LoadUnsent();
+  void SaveUnsent();
+
   void BreakOff();
   void StopConnecting();
   std::vector<MessageCode> SentCodes() const;
@@ -107,6 +114,9 @@ private:
   ClientIdentity identity_ = {};
   std::deque<OnlineChannel> channels_;
   std::set<uint32_t> urgentCodes_;
+  std::set<MessageCode> keptCodes_;
+  std::u16string unsentPath_;
+  UserFile unsentFile_;
   OnlineChannel* inFlight_ = nullptr;
   SessionHandle session_;
   bool isEnabled_ = true;

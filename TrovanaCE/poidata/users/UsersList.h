@@ -62,9 +62,10 @@ public:
 
   // ---- Changing
   // Returns the record of the key, new or existing, or null without a name or a key. The first kReplaceOnce clears the
-  // list.
+  // list, and so does the first one after ReplaceWithNext.
   UserRecord* AddUser(std::u16string_view name, std::u16string_view key, std::u16string_view group,
                       Arrival arrival = kMerge);
+  void ReplaceWithNext() { wasReplaced_ = false; }
   bool RemoveById(int32_t id);
   void Clear();
   UserRecord* SetOwnLogin(std::u16string_view login);

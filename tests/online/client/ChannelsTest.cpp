@@ -78,6 +78,27 @@ TEST_F(Channels, WhatWasTakenBackWhileTheyConnectDoesNotLeave) {
   EXPECT_EQ(sentAfter([this] { client.SetEnabled(false); }), 0u);
 }
 
+TEST_F(Channels, AFileOfUnsentMessagesThatIsDamagedOrAnotherUsersSendsNothingOfItsOwn) {
+  const std::filesystem::path path = Root() + "/unsent.dat";
+  const auto start = [this](std::u16string_view login) {
+    auto next = std::make_unique<MsgClient>(*this, manager);
+    next->AddChannel({1, "MESS", {6}, 60'000});
+    next->KeepUnsent(u"\\unsent.dat", {MessageCode::kText});
+    next->Start(IdentityOfLogin(login));
+    return next;
+  };
+  start(u"ann")->Send(OutgoingMessage(MessageCode::kText).Text(FieldId::kText, u"Hi"));
+  EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+  EXPECT_TRUE(start(u"ann")->IsWaiting(MessageCode::kText));
+  EXPECT_FALSE(start(u"bob")->IsWaiting(MessageCode::kText));
+
+  std::filesystem::resize_file(path, std::filesystem::file_size(path) - 1);
+  const auto next = start(u"ann");
+  EXPECT_FALSE(next->IsWaiting(MessageCode::kText));
+  next->Send(OutgoingMessage(MessageCode::kText));
+  EXPECT_TRUE(std::filesystem::exists(path.string() + ".bad1"));
+}
+
 struct Prompts : testing::Test, CoreScope, FakeApp {
   bool IsMapCovered() const override { return isCovered; }
   MessageAnswer AskCustom(TrDialog*, std::u16string_view text, int, std::u16string_view, std::u16string_view) override {
