@@ -267,6 +267,19 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
 }
 
+TEST_F(Friends, ACallForHelpGoesOutWhateverIsSwitchedOff) {
+  Start();
+  for (const auto switchOff : {+[] { GetApp().SetPagingActive(false); }, +[] { GetApp().SetReceiveUpdates(false); }}) {
+    story.Do(switchOff);
+    OpenMenu(story, u"sos_cartug");
+    TapOn(story, u"StdButtonNext");
+    Answer(u"has got through");
+    const size_t exchanges = server.Exchanges("moni").size();
+    story.Wait(130'000);
+    EXPECT_EQ(server.Exchanges("moni").size(), exchanges);
+  }
+}
+
 TEST_F(Friends, ARefusedCallForHelpIsToldButARefusedPollIsNot) {
   for (const char* role : {"sosa", "moni", "mess"}) server.SetFault(role, {navserv::Fault::kCode, 1});
   Start(kChannelContacts);

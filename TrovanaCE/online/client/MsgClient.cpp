@@ -53,7 +53,7 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
 
 void MsgClient::SetEnabled(bool on) {
   isEnabled_ = on;
-  if (!on) StopConnecting();
+  if (inFlight_ && !CanUse(*inFlight_)) StopConnecting();
 }
 
 void MsgClient::BreakOff() {
@@ -71,13 +71,13 @@ void MsgClient::StopConnecting() {
 // ---- Queuing
 
 bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
-  if (!isEnabled_) return false;
   const Queued fresh{message.Code(), message.Encode(), mode};
   const bool isUrgent = !isInStep_ && urgentCodes_.contains(static_cast<uint32_t>(fresh.code));
   bool isCarried = false, isQueued = false;
   for (OnlineChannel& channel : channels_) {
     if (!channel.HandlesCode(fresh.code)) continue;
     isCarried = true;
+    if (!CanUse(channel)) continue;
     if (mode == kAppend && ServerAddresses(channel.name, channel.port).empty()) continue;
     if (isUrgent) channel.sendNow = true;
     if (isUrgent && channel.fastPeriodMs != 0) channel.fastSince = platform::TickCount();
@@ -89,7 +89,7 @@ bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
     isQueued = true;
   }
   if (isQueued && mode == kAppend && keptCodes_.contains(fresh.code)) SaveUnsent();
-  return isQueued || !isCarried;
+  return isQueued || (isEnabled_ && !isCarried);
 }
 
 bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
@@ -170,7 +170,7 @@ uint32_t MsgClient::GetPeriod() { return kTickMs; }
 bool MsgClient::IsDueNow() {
   SrvProtSession* session = session_.Get();
   const auto breaksIn = [this](const OnlineChannel& channel) {
-    return channel.breaksIn && channel.sendNow && &channel != inFlight_;
+    return channel.isForHelp && channel.sendNow && &channel != inFlight_;
   };
   if (session && session->IdleMs() > kTickMs && std::ranges::any_of(channels_, breaksIn)) {
     BreakOff();
@@ -184,6 +184,7 @@ MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
   OnlineChannel* chosen = nullptr;
   int32_t mostOverdueMs = 0;
   for (OnlineChannel& channel : channels_) {
+    if (!CanUse(channel)) continue;
     if (channel.sendNow) return &channel;
     const auto overdueMs = static_cast<int32_t>(now - channel.nextDue);
     if (!channel.IsPolled() || overdueMs < mostOverdueMs) continue;
@@ -195,15 +196,15 @@ MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
 
 Job* MsgClient::CreateJob() {
   const uint32_t now = platform::TickCount();
-  if (!isEnabled_) {
+  for (OnlineChannel& channel : channels_) {
     // The counter wraps, so a time that is weeks old would seem to lie ahead.
-    for (OnlineChannel& channel : channels_) channel.nextDue = now;
+    if (!CanUse(channel)) channel.nextDue = now;
   }
-  OnlineChannel* channel = isEnabled_ && !inFlight_ ? ChooseChannel(now) : nullptr;
+  OnlineChannel* channel = inFlight_ ? nullptr : ChooseChannel(now);
   if (!channel) return nullptr;
   channel->ScheduleNext(now);
   isInStep_ = true;
-  owner_.PeriodicStep();
+  if (isEnabled_) owner_.PeriodicStep();
   isInStep_ = false;
   return channel->queue.empty() ? nullptr : StartExchange(*channel);
 }

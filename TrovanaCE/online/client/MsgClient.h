@@ -18,7 +18,9 @@ struct ChannelInfo {
   uint32_t periodMs = 0;      // 0: the channel waits for an urgent message.
   uint32_t fastPeriodMs = 0;  // It holds for the fast window after an urgent message.
   uint32_t fastWindowMs = 0;
-  bool breaksIn = false;  // What is urgent here ends a stalled exchange of another channel.
+  // Nothing holds up what is sent here: it ends a stalled exchange of another channel, and goes out while the client is
+  // disabled, too.
+  bool isForHelp = false;
 };
 
 enum class ExchangeResult {
@@ -57,8 +59,8 @@ public:
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. Its messages stay queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
-  // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet is
-  // broken off.
+  // While it is disabled nothing but calls for help is queued or exchanged, and what is queued stays. An exchange that has
+  // no connection yet is broken off.
   void SetEnabled(bool on);
   bool IsEnabled() const { return isEnabled_; }
 
@@ -103,6 +105,7 @@ private:
   void LoadUnsent();
   void SaveUnsent();
 
+  bool CanUse(const OnlineChannel& channel) const { return isEnabled_ || channel.isForHelp; }
   void BreakOff();
   void StopConnecting();
   std::vector<MessageCode> SentCodes() const;
