@@ -129,6 +129,14 @@ TEST_F(Sharing, EndsInMessagesToo) {
   }
 }
 
+TEST_F(Sharing, LeavesNoTraceAtTheServiceWhenItHasEnded) {
+  StartAsBobsFriend();
+  ASSERT_TRUE(IsSeen());
+  story.Do([] { GetApp().SetOnlineChannels(0); });
+  story.Wait(400'000);
+  EXPECT_EQ(std::ranges::count(bob.Poll(), MessageCode::kPosition, &OnlineMessage::code), 0);
+}
+
 TEST_F(Sharing, TellsNothingOfASimulatedCar) {
   Start();
   Fix(story, kTown);

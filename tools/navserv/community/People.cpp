@@ -12,6 +12,8 @@ using Operation = ContactOperation;
 
 constexpr int32_t kFirstId = 1001;
 constexpr int32_t kPlainText = 20;
+// Programs report every minute. Whoever has been silent for so long has stopped sharing, and their last place is forgotten.
+constexpr double kSilentDays = 5.0 / (24 * 60);
 
 // Shortens a login to what a packet's header can carry.
 std::u16string IdentityOf(std::u16string_view login) {
@@ -81,6 +83,7 @@ void People::Welcome(const Visit& visit, std::span<const Row> friends) {
 void People::Handle(Visit& visit, const OnlineMessage& message) {
   User& me = Named(visit.login);
   if (message.code == MessageCode::kContact) return OnContactMessage(visit, me, message);
+  if (message.code == MessageCode::kPosition) me.heardTime = OleNow();
   if (message.code == MessageCode::kPosition && message.Position().IsSet()) {
     me.report = {message.Position(), OleNow(), message.Int(kKind).value_or(0), message.Int(kSpeed).value_or(0)};
   }
@@ -94,6 +97,7 @@ void People::TellPositions(Visit& visit) {
   const User& me = Named(visit.login);
   for (const auto& [id, contact] : me.contacts) {
     const User& other = *WithId(id);
+    if (!other.played && OleNow() - other.heardTime > kSilentDays) continue;
     const Report report =
         other.played ? Report{other.played->PositionAt(TimeNow()), OleNow(), kReportHasFix, other.played->speedKmh}
                      : other.report;

@@ -1,7 +1,7 @@
 // Keeps the users of the community: their contacts, permissions, positions and mail.
 //
 // A user is created when their login is first named. A position is sent only to those whom its owner has granted
-// permission. Only one thread at a time may call it.
+// permission, and only while reports come. Only one thread at a time may call it.
 #pragma once
 
 #include <deque>
@@ -45,6 +45,7 @@ private:
     std::map<int32_t, int32_t> offers = {};  // They become grants when the other user accepts.
     std::map<int32_t, int> messagesFrom = {};
     Report report = {};
+    double heardTime = 0;  // The last report came then, with a position or without.
     std::vector<Bytes> mailbox = {};
     std::optional<PlayedFriend> played = {};
 
