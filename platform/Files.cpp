@@ -186,6 +186,13 @@ bool SyncFile(std::FILE* file) {
   return fsync(fileno(file)) == 0 || errno == EINVAL;  // EINVAL: nothing that could be synced
 }
 
+void SyncFolder(std::u16string_view path) {
+  std::string name;
+  if (!RootName(path, name)) return;
+  const Descriptor folder = CurrentRoot()->OpenExisting(name, O_RDONLY | O_DIRECTORY);
+  if (folder) fsync(folder.Get());
+}
+
 bool MakeFolder(std::u16string_view path) {
   std::string name;
   Place place;
@@ -195,6 +202,7 @@ bool MakeFolder(std::u16string_view path) {
   }
   const Descriptor made = CurrentRoot()->Open(place.FullName(), O_RDONLY | O_DIRECTORY);
   if (made) GiveToFolderOwner(made.Get(), place.folder.Get());
+  SyncFolder(FromUtf8(place.folderName));
   return true;
 }
 

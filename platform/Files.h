@@ -49,9 +49,12 @@ void DeleteTree(std::u16string_view path);
 // Gives the file a second name, so that replacing the first one leaves it. Where a disk has no second names, the file
 // is moved. Fails when `to` exists.
 [[nodiscard]] bool KeepFileAs(std::u16string_view from, std::u16string_view to);
-// Returns true once everything written so far is on the disk.
+// Returns true once everything written so far is on the disk. The file's name may need SyncFolder.
 [[nodiscard]] bool SyncFile(std::FILE* file);
-// Makes one level of folders. Returns false when the folder exists or can't be made.
+// Returns once what was made, renamed or deleted in this folder is on the disk. For some seconds a power cut could undo it
+// otherwise.
+void SyncFolder(std::u16string_view path);
+// Makes one level of folders, on the disk too. Returns false when the folder exists or can't be made.
 bool MakeFolder(std::u16string_view path);
 
 enum : uint32_t { kReadOnly = 0x01, kHidden = 0x02, kFolder = 0x10, kNormal = 0x80 };

@@ -215,7 +215,8 @@ void AppMap::SaveScreenshot() {
   if (picture.GrabFromContext(View()->GetDevice()->Graphics(), 0, 0, device.GetWidth(), device.GetHeight())) {
     const std::u16string path = ScreenshotsPath(FormatWide(u"%04d-%02d-%02d_(%02d-%02d-%02d).bmp", now.year, now.month,
                                                            now.day, now.hour, now.minute, now.second));
-    if (!picture.SaveToFile(path)) LogText("Saving the screenshot failed");
+    if (!picture.SaveToFile(path)) return LogText("Saving the screenshot failed");
+    platform::SyncFolder(PathFolder(path));
   }
 }
 

@@ -1,8 +1,21 @@
 #include "TrUtils/files/UserFile.h"
 
+#include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
+
+namespace {
+
+bool Holds(std::u16string_view path, const void* data, size_t size) {
+  UtilFile file;
+  std::vector<uint8_t> held(size);
+  if (!file.OpenRead(path) || file.Size() != size || !file.ReadExact(held.data(), size)) return false;
+  platform::MakePrivate(file.Stream());  // It may be an older program's, which let everybody read it.
+  return std::equal(held.begin(), held.end(), static_cast<const uint8_t*>(data));
+}
+
+}  // namespace
 
 bool UserFile::Load(std::u16string_view path, std::vector<uint8_t>& bytes) {
   path_ = path;
@@ -35,6 +48,12 @@ bool UserFile::Take(std::optional<uint32_t> lostLines) {
 }
 
 bool UserFile::Save(std::u16string_view path, const void* data, size_t size) {
+  // Closing a menu saves all that its screens may have changed, and each write makes the map wait for the disk.
+  if (Holds(path, data, size)) {
+    isKnown_ = true;
+    wasUnread_ = false;
+    return true;
+  }
   UtilFile file;
   if (!file.OpenWrite(path, UtilFile::kOwnerOnly)) {
     LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
@@ -52,11 +71,13 @@ bool UserFile::Save(std::u16string_view path, const void* data, size_t size) {
     isKnown_ = true;
     wasUnread_ = false;
   }
-  return file.Close();
+  if (!file.Close()) return false;
+  platform::SyncFolder(PathFolder(path));
+  return true;
 }
 
 void UserFile::Delete(std::u16string_view path) {
-  if (isKnown_) platform::DeleteFile(path);
+  if (isKnown_ && platform::DeleteFile(path)) platform::SyncFolder(PathFolder(path));
 }
 
 // The old file stays in its place too, so that a power cut leaves one there.

@@ -26,7 +26,8 @@ public:
   // The reader of a text tells here how many lines it couldn't use, or nothing when it refused the whole text. False then.
   bool Take(std::optional<uint32_t> lostLines);
 
-  // Puts the new content in place in one step. When it returns false, the old file is still there.
+  // Puts the new content in place in one step, and returns when no power cut can take it away. When it returns false, the old
+  // file is still there.
   [[nodiscard]] bool Save(std::u16string_view path, const void* data, size_t size);
   // Removes the file when it holds nothing but what was loaded or saved.
   void Delete(std::u16string_view path);

@@ -1,6 +1,7 @@
 #include "app/online/AppTraffic.h"
 
 #include "TrUtils/TimeUtils.h"
+#include "TrUtils/files/Paths.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/CodePage.h"
 #include "VmJCore/Route/JamStore.h"
@@ -178,6 +179,7 @@ bool AppTraffic::InstallMapPackage(std::u16string_view path) {
     LogPrintf("The downloaded map '%s' could not be put in its place.", WcsToMb(path).c_str());
     return false;
   }
+  platform::SyncFolder(PathFolder(target));
   maps->Rescan();
   RedrawMap(true);
   return true;
