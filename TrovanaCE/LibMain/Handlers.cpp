@@ -114,8 +114,10 @@ void FreeMapMemory() {
 }
 
 void WriteTrackPoint(const SystemMessage& fix) {
-  GetCoreContext().workSpace->GetTrackLog()->WriteTrackPoint(fix.Double(5), fix.Double(7), static_cast<float>(fix.P(1)),
-                                                             fix.P(2));
+  constexpr double kStandingKmh = 1;  // A receiver rarely measures none at all.
+  TrackLog& track = *GetCoreContext().workSpace->GetTrackLog();
+  track.WriteTrackPoint(fix.Double(5), fix.Double(7), static_cast<float>(fix.P(1)), fix.P(2));
+  if (fix.P(1) >= 0 && fix.Double(9) * 3.6 < kStandingKmh) track.OnStop();
 }
 
 // Another program on the device asks to be added to the contacts, or has data for them.

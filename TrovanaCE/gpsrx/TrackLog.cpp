@@ -1,5 +1,6 @@
 #include "gpsrx/TrackLog.h"
 
+#include "TrUtils/Geo.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/Paths.h"
@@ -43,11 +44,13 @@ bool TrackLog::OpenTrackFile() {
   fileName_ = today;
   linesSinceFlush_ = 0;
   MakeDirTree(folder_);
-  return Checked(file_.OpenAppend(FilePath(), UtilFile::kOwnerOnly) &&
-                 (file_.Size() == 0 ? WriteHeader(file_, fileName_) : EndLastLine(file_)) && file_.Flush());
+  if (!Checked(file_.OpenAppend(FilePath(), UtilFile::kOwnerOnly))) return false;
+  const bool isNew = file_.Size() == 0;
+  if (isNew) platform::SyncFolder(folder_);
+  return Checked((isNew ? WriteHeader(file_, fileName_) : EndLastLine(file_)) && file_.Flush());
 }
 
-bool TrackLog::CloseTrackFile() { return !file_.IsOpen() || Checked(file_.Close()); }
+bool TrackLog::CloseTrackFile() { return !file_.IsOpen() || (Sync() && Checked(file_.Close())); }
 
 bool TrackLog::Checked(bool written) {
   if (written) return true;
@@ -71,7 +74,7 @@ bool TrackLog::UserStopped() {
 
 bool TrackLog::GpsStarted() { return recording_ && OpenTrackFile(); }
 
-bool TrackLog::GpsStopped() { return recording_ && OpenTrackFile() && WriteLastPoint(true) && Checked(file_.Flush()); }
+bool TrackLog::GpsStopped() { return recording_ && OpenTrackFile() && WriteLastPoint(true) && Sync(); }
 
 bool TrackLog::WriteTrackPoint(double latitude, double longitude, float quality, int32_t altitudeM) {
   if (!recording_ || quality < static_cast<float>(kGpsNoFix) || (latitude == 0 && longitude == 0)) return false;
@@ -85,6 +88,15 @@ bool TrackLog::WriteTrackPoint(double latitude, double longitude, float quality,
   if (!Checked(file_.Flush())) return false;
   failureLogged_ = false;
   return true;
+}
+
+void TrackLog::OnStop() {
+  // A receiver's position wanders a little while the car stands, which isn't worth a wait for the disk each time.
+  constexpr double kWorthWaitingM = 50;
+  const auto place = [](const TrackPoint& point) { return GeoPoint{point.latitude, point.longitude}; };
+  if (!file_.IsOpen() || GeoDistanceM(place(lastPoint_), place(lastStop_)) < kWorthWaitingM) return;
+  lastStop_ = lastPoint_;
+  Sync();
 }
 
 // The day count is in UTC, while date and time behind it are local.

@@ -1,7 +1,7 @@
 // Records where the car has been: one file a day in the folder Tracks, in the OziExplorer track point format 2.1. It
 // also reads track files back, today's included. Core thread only.
 //
-// Points reach the disk in batches of 50. An operation that writes returns false when the file can't be opened or
+// Points are written in batches of 50, and the disk has them all at each stop. An operation that writes returns false when the file can't be opened or
 // written; the error log tells the first of a run of such failures, and the next point tries again.
 #pragma once
 
@@ -23,6 +23,8 @@ public:
   // The quality is an HDOP or a GpsFixStatus. False also when there is nothing to write: no recording, no receiver, or no
   // new position.
   bool WriteTrackPoint(double latitude, double longitude, float quality, int32_t altitudeM);
+  // The car stands, and its power may go with the ignition. What it has driven since the last stop is then on the disk.
+  void OnStop();
 
   // Goes in front of the names of the day files, to tell the tracks of several people apart.
   void SetNamePrefix(std::u16string_view prefix) { namePrefix_ = prefix; }
@@ -45,6 +47,7 @@ private:
   bool CloseTrackFile();
   bool WriteLastPoint(bool isBreak);
   bool Checked(bool written);
+  bool Sync() { return Checked(platform::SyncFile(file_.Stream())); }
 
   UtilFile file_;
   std::u16string folder_;
@@ -54,6 +57,7 @@ private:
   bool recording_ = false;
   bool failureLogged_ = false;
   TrackPoint lastPoint_;
+  TrackPoint lastStop_;
 
   std::vector<TrackRecord> tracks_;
   TrackRecord currentTrack_;

@@ -9,6 +9,7 @@
 
 #include "TrUtils/TimeUtils.h"
 #include "platform/Clock.h"
+#include "support/PowerCut.h"
 #include "support/TempDevice.h"
 
 namespace {
@@ -69,6 +70,31 @@ TEST_F(TrackLogTest, WritesADayFileWithBreaks) {
 TEST_F(TrackLogTest, AKillLosesOnlyThePointsSinceTheLastFlush) {
   ASSERT_TRUE(log.UserStarted() && Drive(log, 120));
   EXPECT_EQ(ParseTrack(TextOf(Today()), u"plt").at(0).points.size(), 100);
+}
+
+TEST_F(TrackLogTest, APowerCutLosesNothingThatWasDrivenBeforeAStop) {
+  PowerCut power;
+  using Stop = void (*)(TrackLog&);
+  const Stop theCar = [](TrackLog& track) { track.OnStop(); };
+  const Stop theReceiver = [](TrackLog& track) { track.GpsStopped(); };
+  const Stop theUser = [](TrackLog& track) { track.UserStopped(); };
+  for (const Stop stop : {theCar, theReceiver, theUser}) {
+    ASSERT_TRUE(log.UserStarted() && Drive(log, 20));
+    stop(log);
+    power.Cut();
+    log.UserStopped();
+    power.Restore();
+    const std::vector<TrackRecord> tracks = ParseTrack(TextOf(Today()), u"plt");
+    ASSERT_FALSE(tracks.empty());
+    EXPECT_NEAR(tracks.back().points.back().latitude, -33.5 + driven * 1e-4, 1e-9);
+  }
+
+  ASSERT_TRUE(log.UserStarted() && Drive(log, 20));
+  log.OnStop();
+  const int waits = power.CountWaits();
+  ASSERT_TRUE(Drive(log, 1));
+  log.OnStop();
+  EXPECT_EQ(power.CountWaits(), waits) << "the position of a standing car wanders";
 }
 
 // The next drive begins on a line of its own, and what is left of the cut one is no point: half a position lies in another
