@@ -132,7 +132,8 @@ int32_t SettingsNode::GetSelectedIndex() const {
 }
 
 void SettingsNode::SetSelection(int32_t index) {
-  for (int32_t i = 0; SettingsNode& choice : children) choice.value = i++ == index;
+  int32_t i = 0;
+  for (SettingsNode& choice : children) choice.value = i++ == index;
 }
 
 const std::u16string* SettingsNode::GetSelectedText() const {
