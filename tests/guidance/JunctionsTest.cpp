@@ -58,6 +58,11 @@ void SecondRightThenLeft(Streets& s) {
   s.Add({{52, 30}, {-170, 415}});
 }
 void Bends(Streets& s) { s.AddCurve({{0, -500}, {0, 0}, {300, 0}}).AddCurve({{300, 0}, {600, 300}}); }
+void Corner(Streets& s) { s.AddCurve({{0, -500}, {0, 0}}).AddCurve({{0, 0}, {300, 0}}); }
+void CurveInTwoPieces(Streets& s) {
+  s.AddCurve({{0, -500}, {0, 0}, {4, 15}, {12, 28}}).AddCurve({{12, 28}, {25, 36}, {40, 40}, {500, 40}});
+}
+void Jog(Streets& s) { s.Add({{0, -500}, {0, 0}, {4, 4}, {4, 500}}).Add({{0, 0}, {-400, 0}}); }
 
 // What is said of each maneuver when it is 300 m away, but for that distance.
 std::string Instructions(const ManeuverList& list, bool leftTraffic) {
@@ -134,6 +139,9 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {TurnBeforeTee, {330, -227}, "rightagainright; turnright"},
       {SecondRightThenLeft, {-150, 380}, "2 turnright then turnleft; turnleft"},
       {Bends, {550, 250}, ""},
+      {Corner, {250, 0}, "turnright"},
+      {CurveInTwoPieces, {450, 40}, ""},
+      {Jog, {4, 450}, ""},
   };
   for (const auto& one : cases) {
     for (const bool isMirrored : {false, true}) {

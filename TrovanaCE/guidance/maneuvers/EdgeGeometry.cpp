@@ -6,6 +6,7 @@
 #include "VmJCore/Route/graph/RoadTables.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "geo/Directions.h"
+#include "guidance/maneuvers/RoadSight.h"
 
 namespace maneuvers {
 
@@ -36,13 +37,18 @@ EdgeEnd WalkToReference(const SheetElement& shape, bool fromStart, double refere
   return {shape.points[place(0)], shape.points[place(reached)], height(0), height(reached)};
 }
 
-void MeasureEdgeEnds(jRouteMapSource& source, double referenceLength, ManeuverEdge& edge) {
+void MeasureEdgeEnds(MapRouter& router, double referenceLength, ManeuverEdge& edge) {
   SheetElement shape;
-  if (!source.ReadElement(static_cast<uint32_t>(std::abs(edge.element)), shape) || shape.points.size() < 2) return;
+  if (!router.Source().ReadElement(static_cast<uint32_t>(std::abs(edge.element)), shape) || shape.points.size() < 2)
+    return;
   edge.start = WalkToReference(shape, edge.element > 0, referenceLength);
   edge.end = WalkToReference(shape, edge.element < 0, referenceLength);
-  edge.startAngle = DirectionAngle(edge.start.junction, edge.start.reference);
-  edge.endAngle = DirectionAngle(edge.end.reference, edge.end.junction);
+  const auto begins = [&](double metres) { return NormalizeDeg180(SeenDirection(router, edge.element, metres) + 180); };
+  const auto ends = [&](double metres) { return SeenDirection(router, -edge.element, metres); };
+  edge.startAngle = begins(jManeuverSettings::kSeenM);
+  edge.endAngle = ends(jManeuverSettings::kSeenM);
+  edge.startCornerAngle = begins(jManeuverSettings::kCornerM);
+  edge.endCornerAngle = ends(jManeuverSettings::kCornerM);
 }
 
 }  // namespace
@@ -68,7 +74,7 @@ ManeuverEdge MakeManeuverEdge(const ManeuverContext& context, MapRouter& router,
   edge.rank = CategoryRank(edge.category);
   edge.flag29 = cache.Record(element) >> 29 & 1;
   edge.flag30 = cache.Record(element) >> 30 & 1;
-  MeasureEdgeEnds(router.Source(), context.referenceLength, edge);
+  MeasureEdgeEnds(router, context.referenceLength, edge);
   return edge;
 }
 

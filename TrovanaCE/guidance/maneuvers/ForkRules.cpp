@@ -92,7 +92,9 @@ struct Fork {
 }  // namespace
 
 ManeuverType ClassifyBend(const ManeuverEdge& arriving, const ManeuverEdge& chosen) {
-  return Separation(arriving.endAngle, chosen.startAngle) < kBendIsTurn ? kNone : kTurn;
+  // A smooth curve may end as far round as a corner, and yet nobody takes it for a turn.
+  const double corner = Separation(arriving.endCornerAngle, chosen.startCornerAngle);
+  return std::min(corner, Separation(arriving.endAngle, chosen.startAngle)) < kBendIsTurn ? kNone : kTurn;
 }
 
 ManeuverType ClassifyByAngle(double angle, bool requireBend, bool wideKeep) {

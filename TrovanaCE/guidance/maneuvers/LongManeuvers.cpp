@@ -15,6 +15,11 @@ namespace {
 // After a shorter stretch of roundabout the driver still remembers which exit to take.
 constexpr double kRemindOfExitM = 100;
 
+// Farther on a small roundabout bends across the exit, so only the first metres of both tell.
+bool LeavesToTheLeft(const ManeuverEdge& exit, const ManeuverEdge& ring) {
+  return AngleDiffDeg(exit.startCornerAngle, ring.startCornerAngle) < 0;
+}
+
 bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
   if (!node.next->next || !(node.type == kTurn || node.type == kSharpTurn || IsKeep(node.type))) return false;
   // A silent first step would hide the second, and the second may be a maneuver of another sort.
@@ -56,7 +61,7 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
   if (node.edge.kind != kRoundaboutRoad) return true;
   for (const ManeuverEdge& exit : node.branches) {
     if (!exit.allowed || exit.kind == kRoundaboutRoad) continue;
-    ++(exit.relAngle < chosen.relAngle ? entry_->count2 : entry_->count);
+    ++(LeavesToTheLeft(exit, chosen) ? entry_->count2 : entry_->count);
   }
   return true;
 }
@@ -72,7 +77,7 @@ void RoundaboutTracker::End(bool leftTraffic) {
 void RoundaboutTracker::Leave(ManeuverNode& node) {
   const ManeuverEdge& exit = node.next->edge;
   const auto ring = std::ranges::find_if(node.branches, [](auto& b) { return b.allowed && b.kind == kRoundaboutRoad; });
-  const bool left = ring != node.branches.end() && exit.relAngle < ring->relAngle;
+  const bool left = ring != node.branches.end() && LeavesToTheLeft(exit, *ring);
   entry_->left = node.left = left;
   if (left) entry_->count = entry_->count2;
   node.type = kTurn;

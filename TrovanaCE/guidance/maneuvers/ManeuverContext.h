@@ -21,7 +21,9 @@ constexpr double kSharpLimit = 174;
 
 // Lengths in metres.
 struct jManeuverSettings {
-  static constexpr double kEdgeAngleM = 40;  // An element's direction is measured this far into it.
+  static constexpr double kSeenM = 30;       // Drivers judge by so much of a road where it leads,
+  static constexpr double kCornerM = 5;      // and by so much whether it bends or turns a corner.
+  static constexpr double kEdgeAngleM = 40;  // The arrows on the map reach this far into an element.
   static constexpr double kUseEdgeM = 40;    // A shorter road only connects two others.
   static constexpr double kMarkerM = 100;    // A road object this far behind a maneuver is still named.
 };

@@ -27,8 +27,10 @@ struct EdgeEnd {
 struct ManeuverEdge {
   int32_t element = 0;               // a way: negative against the element's points
   uint32_t roadId = 0;               // equal on all elements of one street
-  double startAngle = kUnset;        // from inside the element to its first junction
-  double endAngle = kUnset;          // from its last junction into the element
+  double startAngle = kUnset;        // from where the road leads, back to the first junction
+  double endAngle = kUnset;          // from the last junction back to where the road comes from
+  double startCornerAngle = kUnset;  // both again, but within a few metres of the junction
+  double endCornerAngle = kUnset;
   double relAngleMirrored = kUnset;  // relAngle, negated when the route turns left at this junction
   double relAngle = kUnset;          // against the road that arrives at the junction
   EdgeEnd start;
