@@ -63,6 +63,11 @@ void CurveInTwoPieces(Streets& s) {
   s.AddCurve({{0, -500}, {0, 0}, {4, 15}, {12, 28}}).AddCurve({{12, 28}, {25, 36}, {40, 40}, {500, 40}});
 }
 void Jog(Streets& s) { s.Add({{0, -500}, {0, 0}, {4, 4}, {4, 500}}).Add({{0, 0}, {-400, 0}}); }
+void OwnFootpathCrosses(Streets& s) {
+  constexpr Road kOwn = {.street = 1000}, kOwnFootpath = {.speedKmh = 0, .speedBackKmh = 0, .street = 1000};
+  s.AddCurve({{0, -500}, {0, 0}}, kOwn).Add({{0, 0}, {0, 500}});
+  s.AddCurve({{0, 0}, {200, 0}}, kOwnFootpath).AddCurve({{0, 0}, {-200, 0}}, kOwnFootpath);
+}
 
 // What is said of each maneuver when it is 300 m away, but for that distance.
 std::string Instructions(const ManeuverList& list, bool leftTraffic) {
@@ -142,6 +147,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Corner, {250, 0}, "turnright"},
       {CurveInTwoPieces, {450, 40}, ""},
       {Jog, {4, 450}, ""},
+      {OwnFootpathCrosses, {0, 450}, ""},
   };
   for (const auto& one : cases) {
     for (const bool isMirrored : {false, true}) {
@@ -190,6 +196,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{11, kStreet}, {100, kStreet}, {140, kStreet}}, ""},
       {kStreet, {{55, kStreet}, {160, kNoEntry}}, ""},
       {kStreet, {{50, kStreet}, {100, kNoEntry}}, ""},
+      {kStreet, {{37, kStreet}, {-15, kNoEntry}}, ""},
       {kStreet, {{40, kStreet}, {95, kStreet}}, ""},
       {kStreet, {{20, kStreet}, {95, kStreet}, {-95, kStreet}}, "keepcenter"},
       {kStreet, {{80, kStreet}, {120, kNoEntry}}, "turnright"},

@@ -21,17 +21,15 @@ bool StaysOnRoad(const ManeuverNode& node) {
     return branch.roadId == arriving.roadId || branch.kind == kSlipRoad;
   };
   return (arriving.category == chosen.category || IsSameStreet(arriving, chosen)) &&
-         std::ranges::none_of(node.branches, misleads);
+         std::ranges::none_of(Choices(node), misleads);
 }
 
 bool GoesStraightOn(const ManeuverNode& node) {
   const double x = node.next->edge.relAngleMirrored;
   const auto isApart = [&](const ManeuverEdge& branch) {
-    const double y = branch.relAngleMirrored;
-    const bool isNoChoice = !branch.allowed && std::fabs(y) > kTurnLimit;
-    return isNoChoice || (std::fabs(y - x) > x + kStraightMargin && branch.rank <= node.edge.rank);
+    return std::fabs(branch.relAngleMirrored - x) > x + kStraightMargin && branch.rank <= node.edge.rank;
   };
-  return x < kSlightBend && StaysOnRoad(node) && std::ranges::all_of(node.branches, isApart);
+  return x < kSlightBend && StaysOnRoad(node) && std::ranges::all_of(Choices(node), isApart);
 }
 
 // The driver goes on without a word unless another road leads ahead too. Then the two are a fork, whatever else is there.
@@ -42,8 +40,8 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
   const ManeuverEdge *below = nullptr, *above = nullptr;
   const ManeuverEdge* otherSide = nullptr;  // the nearest road away from the turn
   bool hasOwnSide = false;
-  for (const ManeuverEdge& branch : node.branches) {
-    if (!branch.allowed || IsMinorBranch(context, node, branch)) continue;
+  for (const ManeuverEdge& branch : Choices(node)) {
+    if (IsMinorBranch(context, node, branch)) continue;
     const double y = branch.relAngleMirrored;
     hasOwnSide |= y >= 0;
     if (y < 0 && y > kHalfTurn - 180 && (!otherSide || y > otherSide->relAngleMirrored)) otherSide = &branch;
@@ -68,11 +66,11 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
   return x < kKeepLimit ? std::optional(kKeepCentre) : std::nullopt;
 }
 
-// Counts the roads to the side of the turn that the car may enter, from an angle on to where they point back.
+// Counts the roads to the side of the turn, from an angle on to where they point back.
 ptrdiff_t CountTurns(const ManeuverContext& context, const ManeuverNode& node, double fromDeg) {
-  return std::ranges::count_if(node.branches, [&](const ManeuverEdge& branch) {
+  return std::ranges::count_if(Choices(node), [&](const ManeuverEdge& branch) {
     const double y = branch.relAngleMirrored;
-    return branch.allowed && y >= fromDeg && y < kPointsBack && !IsMinorBranch(context, node, branch);
+    return y >= fromDeg && y < kPointsBack && !IsMinorBranch(context, node, branch);
   });
 }
 
@@ -81,7 +79,7 @@ ptrdiff_t CountTurns(const ManeuverContext& context, const ManeuverNode& node, d
 ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node) {
   const ManeuverEdge& chosen = node.next->edge;
   const auto isMinor = [&](const ManeuverEdge& branch) { return IsMinorBranch(context, node, branch); };
-  if (std::ranges::all_of(node.branches, isMinor)) return ClassifyBend(node.edge, chosen);
+  if (std::ranges::all_of(Choices(node), isMinor)) return ClassifyBend(node.edge, chosen);
   if (GoesStraightOn(node)) return kNone;
   if (chosen.relAngleMirrored < kHalfTurn) {
     if (const std::optional<ManeuverType> type = ClassifyWayAhead(context, node)) return *type;

@@ -1,5 +1,6 @@
 #include "guidance/maneuvers/EdgeGeometry.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "TrUtils/Geo.h"
@@ -113,6 +114,7 @@ void MeasureJunction(const ManeuverContext& context, ManeuverNode& node) {
     const bool isClose = Separation(chosen.relAngle, branch.relAngle) < (chosen.twoWay ? kKeepLimit : kForkSpread);
     return !branch.allowed && (isClose || IsMinorBranch(context, node, branch));
   });
+  std::ranges::stable_partition(node.branches, &ManeuverEdge::allowed);
 }
 
 bool IsMinorBranch(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& branch) {

@@ -59,9 +59,7 @@ struct Fork {
   }
 
   ManeuverType ClassifyNarrow() const {
-    // From a one-way road, a driver could take a road with oncoming traffic for the other half of a fork.
-    if (!branch.allowed && (arriving.twoWay || !branch.twoWay)) return ClassifyBend(arriving, chosen);
-    // From a ramp, though, the next ramp seems to go on.
+    // A ramp only leaves the road, but to a driver on a ramp the next one seems to go on.
     const bool branchLeaves = (branch.kind == kRamp || branch.kind == kSideRoad) && chosen.kind != branch.kind;
     if (branchLeaves && arriving.kind != branch.kind) return kNone;
     if (x >= y) return kKeepSide;
@@ -69,15 +67,11 @@ struct Fork {
   }
 
   ManeuverType ClassifyWide() const {
-    const bool turnsAcross = context.ToOwnSide(chosen.relAngle) < 0;
-    const bool joinsOneWay = !branch.allowed && !chosen.twoWay && chosen.kind != kMainLink && !turnsAcross;
-    if (joinsOneWay && std::fabs(y) < 180 - kBendIsTurn && x < kBendIsTurn) return kMerge;
     // A main road may go on in a hairpin, and the driver with it.
-    const bool isHairpin = leavesMainRoad && branch.allowed && branch.twoWay && arriving.twoWay;
+    const bool isHairpin = leavesMainRoad && branch.twoWay && arriving.twoWay;
     const bool pointsBack = std::fabs(y) > 180 - kHalfTurn && !isHairpin;
     if (pointsBack && x < kHalfTurn) return kMerge;
-    // Nobody takes such a branch for the way on.
-    if (pointsBack || (!branch.allowed && x < y)) return x < kBendIsTurn ? kNone : ClassifyByAngle(x);
+    if (pointsBack) return x < kBendIsTurn ? kNone : ClassifyByAngle(x);
     if (!leavesRoad) {
       if (x < kSlightBend) return kNone;
       if (x < kKeepLimit && Separation(std::fabs(y), x) > kKeepLimit && branch.kind != kSlipRoad) return kNone;

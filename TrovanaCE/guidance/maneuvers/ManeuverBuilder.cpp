@@ -26,9 +26,11 @@ bool FitsRoads(MapRouter& router, const jRouteRecord& route) {
 ManeuverType ClassifyByBranches(const ManeuverContext& context, const ManeuverNode& node) {
   const ManeuverEdge& chosen = node.next->edge;
   if (chosen.element == -node.edge.element) return kUturn;
-  if (node.branches.empty()) return ClassifyBend(node.edge, chosen);
-  if (node.branches.size() > 1) return ClassifyJunction(context, node);
-  return ClassifyFork(context, node, chosen, node.branches.front());
+  const std::span<const ManeuverEdge> choices = Choices(node);
+  if (choices.size() > 1) return ClassifyJunction(context, node);
+  if (choices.size() == 1) return ClassifyFork(context, node, chosen, choices.front());
+  const ManeuverType type = ClassifyBend(node.edge, chosen);
+  return type == kNone && !node.branches.empty() ? kMerge : type;
 }
 
 void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {

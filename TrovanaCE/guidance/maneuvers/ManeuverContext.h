@@ -1,8 +1,10 @@
 // The thresholds by which junctions are judged, and the kinds of road that the rules know by name.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <span>
 
 #include "VmJCore/Route/result/GuidanceTypes.h"
 
@@ -36,7 +38,6 @@ enum Kind : uint32_t {
   kCrossover = 4,  // It connects two carriageways.
   kBridge = 5,
   kTunnel = 6,
-  kMainLink = 9,
   kUnderBridge = 10,
   kViaduct = 11,
   kUnderViaduct = 12,
@@ -57,6 +58,11 @@ inline bool IsKeep(ManeuverType type) {
 }
 // True when the driver is told "left".
 inline bool GoesLeft(const ManeuverNode& node) { return node.left != (node.type == ManeuverType::kKeepOtherSide); }
+
+// The branches that the car may enter, which stand before the others. Only these are a choice for the driver.
+inline std::span<const ManeuverEdge> Choices(const ManeuverNode& node) {
+  return {node.branches.begin(), std::ranges::partition_point(node.branches, &ManeuverEdge::allowed)};
+}
 
 // Returns how far two directions lie apart, from 0 to 180.
 inline double Separation(double a, double b) { return std::fabs(AngleDiffDeg(a, b)); }
