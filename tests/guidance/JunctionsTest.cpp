@@ -63,6 +63,10 @@ void CurveInTwoPieces(Streets& s) {
   s.AddCurve({{0, -500}, {0, 0}, {4, 15}, {12, 28}}).AddCurve({{12, 28}, {25, 36}, {40, 40}, {500, 40}});
 }
 void Jog(Streets& s) { s.Add({{0, -500}, {0, 0}, {4, 4}, {4, 500}}).Add({{0, 0}, {-400, 0}}); }
+void ForkThatTurnsBack(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{0, 0}, {-12, 36}, {-60, -400}}, kOneWay);
+  s.Add({{-12, 36}, {-200, 300}}, kOneWay);
+}
 void OwnFootpathCrosses(Streets& s) {
   constexpr Road kOwn = {.street = 1000}, kOwnFootpath = {.speedKmh = 0, .speedBackKmh = 0, .street = 1000};
   s.AddCurve({{0, -500}, {0, 0}}, kOwn).Add({{0, 0}, {0, 500}});
@@ -147,6 +151,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Corner, {250, 0}, "turnright"},
       {CurveInTwoPieces, {450, 40}, ""},
       {Jog, {4, 450}, ""},
+      {ForkThatTurnsBack, {-54, -350}, "keepleft then uturn; uturn"},
       {OwnFootpathCrosses, {0, 450}, ""},
   };
   for (const auto& one : cases) {

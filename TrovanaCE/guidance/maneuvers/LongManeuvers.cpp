@@ -21,7 +21,8 @@ bool LeavesToTheLeft(const ManeuverEdge& exit, const ManeuverEdge& ring) {
 }
 
 bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
-  if (!node.next->next || !(node.type == kTurn || node.type == kSharpTurn || IsKeep(node.type))) return false;
+  // At a fork the driver doesn't see yet that one of the roads turns back, so he hears which to take.
+  if (!node.next->next || !(node.type == kTurn || node.type == kSharpTurn)) return false;
   // A silent first step would hide the second, and the second may be a maneuver of another sort.
   if (!node.announce || node.next->type == kRoundabout || node.next->type == kUturn) return false;
   const uint64_t unit = context.minUseEdge;
