@@ -110,9 +110,10 @@ void VoiceAnnouncer::Update(double distanceM, double speedKmh, uint32_t tick) {
   const double leadSec = stage_ == kFinal ? std::min(warnings_.finalLeadSec, kMaxFinalLeadSec) + 1 : kLeadSec;
   double leadM = std::max(speedMs * leadSec, kMinLeadM);
   if (stage_ == kFinal) {
-    // It names no distance, so it waits until the car has passed other roads that it could mean. It also waits for the
-    // pause between two phrases, as it would be lost otherwise.
-    leadM = std::min(leadM, std::max({maneuvers::FindSimilarJunction(*current_).metres, speedMs * kActSec, kActM}));
+    // It names no distance, so it waits until the car has left other roads that it could mean well behind. It also waits for
+    // the pause between two phrases, as it would be lost otherwise.
+    const double behindSimilarM = maneuvers::FindSimilarJunction(*current_).metres - kJunctionM;
+    leadM = std::min(leadM, std::max({behindSimilarM, speedMs * kActSec, kActM}));
     if (!phraseThrottle_.Due()) return;
   }
   if (minDistM_ > setting_.stageDistM + leadM) return;
