@@ -193,6 +193,11 @@ void SyncFolder(std::u16string_view path) {
   if (folder) fsync(folder.Get());
 }
 
+bool SyncAll() {
+  const Descriptor root = CurrentRoot()->Open({}, O_RDONLY | O_DIRECTORY);
+  return root && syncfs(root.Get()) == 0;
+}
+
 bool MakeFolder(std::u16string_view path) {
   std::string name;
   Place place;

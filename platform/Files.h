@@ -54,6 +54,8 @@ void DeleteTree(std::u16string_view path);
 // Returns once what was made, renamed or deleted in this folder is on the disk. For some seconds a power cut could undo it
 // otherwise.
 void SyncFolder(std::u16string_view path);
+// Returns true once everything that was written to the device is on the disk: one wait for many files.
+[[nodiscard]] bool SyncAll();
 // Makes one level of folders, on the disk too. Returns false when the folder exists or can't be made.
 bool MakeFolder(std::u16string_view path);
 

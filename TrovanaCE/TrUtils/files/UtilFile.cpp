@@ -66,12 +66,16 @@ bool UtilFile::OpenWrite(std::u16string_view path, Access access) {
   return IsOpen();
 }
 
-bool UtilFile::Close() {
+bool UtilFile::Close() { return Finish(true); }
+bool UtilFile::CloseUnsynced() { return Finish(false); }
+
+bool UtilFile::Finish(bool waitsForDisk) {
   if (!file_) return false;
   const bool written = !failed_ && !std::ferror(file_.get());
   if (temporary_.empty()) return std::fclose(file_.release()) == 0 && written;
 
-  const bool saved = written && platform::SyncFile(file_.get()) && platform::ReplaceFile(temporary_, path_);
+  const bool whole = written && (waitsForDisk ? platform::SyncFile(file_.get()) : std::fflush(file_.get()) == 0);
+  const bool saved = whole && platform::ReplaceFile(temporary_, path_);
   if (saved) {
     temporary_.clear();
     file_.reset();  // Closing also gives up the temporary name, which was locked until now.

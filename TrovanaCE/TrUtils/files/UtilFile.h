@@ -29,6 +29,9 @@ public:
   // Logs and tracks are written this way.
   bool OpenAppend(std::u16string_view path = {}, Access access = kEverybody);
   [[nodiscard]] bool Close();
+  // The same without a wait for the disk, so that a power cut may leave only a part of the file. It is for a cache whose
+  // reader notices that, and for many files that one SyncAll follows.
+  [[nodiscard]] bool CloseUnsynced();
   // Gives up what was written; the old file stays.
   void Discard();
 
@@ -48,6 +51,7 @@ public:
 
 private:
   bool Open(std::u16string_view path, const char* mode);
+  bool Finish(bool waitsForDisk);
 
   platform::File file_;
   std::u16string path_;

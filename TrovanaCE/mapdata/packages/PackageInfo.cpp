@@ -28,7 +28,7 @@ bool ExtractFile(ZipArchive& archive, const ZipEntry& member, const std::u16stri
   MakeDirTree(PathFolder(path));
   UtilFile file;
   if (member.size <= ChartSource::kMaxResource && file.OpenWrite(path) && archive.ExtractMember({member.name}, file) &&
-      file.Close()) {
+      file.CloseUnsynced()) {
     return true;
   }
   LogPrintf("Error writing file %s", WcsToMb(path).c_str());
@@ -59,7 +59,8 @@ bool MoveInto(const std::u16string& from, const std::u16string& to) {
 std::u16string UnpackFolder() { return VoicePath(u".unpacked"); }
 
 // A package is unpacked beside the voices and moved when it is complete. So a full disk or a damaged archive neither
-// leaves half a voice nor mixes two.
+// leaves half a voice nor mixes two. A voice has more than a hundred words, and the map stands still while the disk is waited
+// for: so that happens once before they are moved, and once before the archive may be deleted.
 bool InstallVoice(std::u16string_view archivePath, std::u16string_view folder) {
   ZipArchive archive;
   if (!archive.Open(archivePath)) return false;
@@ -70,7 +71,8 @@ bool InstallVoice(std::u16string_view archivePath, std::u16string_view folder) {
     LogPrintf("The package '%s' names files outside its folder", WcsToMb(archivePath).c_str());
     return false;
   }
-  const bool isInstalled = ExtractAll(archive, UnpackFolder()) && MoveInto(UnpackFolder(), target);
+  const bool isInstalled = ExtractAll(archive, UnpackFolder()) && platform::SyncAll() &&
+                           MoveInto(UnpackFolder(), target) && platform::SyncAll();
   DeleteUnpackedLeftovers();
   return isInstalled;
 }

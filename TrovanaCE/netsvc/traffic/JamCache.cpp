@@ -95,7 +95,8 @@ void JamCache::SaveJams(const ChartRecord& chart, const HeldJams& jams) const {
   if (!file.OpenWrite(PathFor(chart, kJamsExtension))) return LogPrintf("JM:SJ:no.bs");
   file.Write(&header, size ? sizeof header : offsetof(JamFileHeader, packedSize));
   if (size) file.Write(packed.data(), packed.size());
-  if (!file.Close()) LogPrintf("JM:SJ:bs.save");
+  // The map must not stand still in a drive. What isn't whole doesn't unpack to its size.
+  if (!file.CloseUnsynced()) LogPrintf("JM:SJ:bs.save");
 }
 
 void JamCache::SaveUpdate(const ChartRecord& chart, const HeldUpdate& update) const {

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <fstream>
 
+#include "support/PowerCut.h"
 #include "support/TempDevice.h"
 #include "support/TestPackage.h"
 
@@ -87,6 +88,20 @@ TEST_F(PackageManagerTest, ADamagedOrTooLargeVoiceLeavesTheOldOneAndIsTriedOnce)
     packages.Refresh();
     EXPECT_TRUE(packages.Refused().empty() && Exists("new.pkg.bad1"));
   }
+}
+
+// The archive is deleted in the same go.
+TEST_F(PackageManagerTest, APowerCutRightBehindTheInstallationLeavesTheVoice) {
+  std::vector<std::string> words;
+  for (int i = 0; i < 50; ++i) words.push_back(std::to_string(i) + ".wav");
+  WriteVoicePackage(archive, u"anna\\", 1, words, "word");
+  PowerCut power;
+  ASSERT_EQ(Start().size(), 1);
+  EXPECT_LT(power.CountWaits(), 15) << "the map stands still meanwhile";
+  power.Cut();
+  power.Restore();
+  EXPECT_EQ(Start().size(), 1);
+  for (const std::string& word : words) EXPECT_EQ(Read("Voice/anna/" + word), "word");
 }
 
 TEST_F(PackageManagerTest, ADescriptionThatUnpacksToTooMuchIsNotRead) {
