@@ -12,6 +12,7 @@ public:
 
 private:
   void OnEdit() override {}  // A tap only selects.
+  void EnableButtons() override { EnableButton(u"delete", GetSelectedItem().item); }
 
   void Fill();
   void Add();

@@ -7,6 +7,15 @@
 #include "core/TrApp.h"
 #include "program/OnlineStory.h"
 
+namespace {
+
+bool IsEnabled(std::u16string_view button) {
+  const TextCellPtr cell = FindCell(button);
+  return cell && cell->IsEnabled();
+}
+
+}  // namespace
+
 TEST(Pages, ANumberIsWhatWasTyped) {
   Story story;
   OpenMenu(story, u"settings_fuel");
@@ -32,4 +41,48 @@ TEST(Pages, AMutedVoiceComesBackWhereTheVolumeIsSet) {
     ASSERT_TRUE(CloseScreens(story));
     EXPECT_TRUE(GetApp().IsSoundOn());
   }
+}
+
+TEST(Pages, ButtonsForARowWaitUntilOneIsChosen) {
+  Story story;
+  story.Do([] {
+    GetApp().SetRouteStart({46.503, -14.008});
+    GetApp().SetRouteFinish({46.497, -13.99});
+  });
+  story.Command(u"routesave");
+  Type(story, u"Work");
+  story.Press(kKeyEnter);
+  story.Device().Write("HotKeys.dat", R"(72 "icon" "text" "layers")");
+  story.Do([] { GetApp().LoadHotKeys(); });
+
+  using Buttons = std::vector<std::u16string_view>;
+  const auto expect = [](const Buttons& buttons, bool enabled) {
+    for (const std::u16string_view button : buttons) EXPECT_EQ(IsEnabled(button), enabled) << WcsToMb(button);
+  };
+  struct Case {
+    std::u16string_view screen, row;
+    Buttons buttons;
+  };
+  for (const Case& test : {Case{u"routelist", u"Work", {u"edit", u"delete"}},
+                           {u"s_buttons", u"[F3]", {u"delete"}},
+                           {u"tracks", {}, {u"replay", u"load"}}}) {
+    SCOPED_TRACE(WcsToMb(test.screen));
+    story.Command(test.screen);
+    expect(test.buttons, false);
+    if (!test.row.empty()) {
+      TapOn(story, test.row);
+      expect(test.buttons, true);
+    }
+    CloseScreens(story);
+  }
+}
+
+TEST_F(OnlineStory, ADownloadBeginsOnlyWhenSomethingIsChosen) {
+  server.Put("catalog.txt", "4|1|9|9|Newer|West.trmap\n");
+  Start();
+  story.Command(u"downloadmaps");
+  ASSERT_TRUE(story.WaitUntil([] { return ScreenName() == u"dnldialog"; }, 10'000));
+  EXPECT_FALSE(IsEnabled(u"StdButtonNext"));
+  TapOn(story, u"Newer 9.9");
+  EXPECT_TRUE(IsEnabled(u"StdButtonNext"));
 }

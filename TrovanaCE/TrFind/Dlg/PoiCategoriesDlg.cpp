@@ -88,12 +88,9 @@ std::optional<PoiCategoriesDlg::Choice> PoiCategoriesDlg::GetChoice() const {
   return Choice{item.index, std::u16string(dictionary_.GetAcron(item.index)), item.key, GetResultText() == kShowAll};
 }
 
-void PoiCategoriesDlg::OnPaint() {
-  if (const auto& keyboard = GetKeyboard()) {
-    keyboard->SetItemEnabled(kShowAll, GetSelectedItem().child != -1);
-    keyboard->SetItemEnabled(u"StdButtonNext", mode_ == Mode::kLayers || GetSelectedItem().item);
-  }
-  TrMenuDialog::OnPaint();
+void PoiCategoriesDlg::EnableButtons() {
+  EnableButton(kShowAll, GetSelectedItem().child != -1);
+  EnableButton(u"StdButtonNext", mode_ == Mode::kLayers || GetSelectedItem().item);
 }
 
 // The map's layers

@@ -42,7 +42,7 @@ private:
   void OnAllChanged();
   void ApplyLayers();
 
-  void OnPaint() override;
+  void EnableButtons() override;
   void OnEdit() override { CloseOk(); }
 
   const Mode mode_;

@@ -103,6 +103,15 @@ void TrMenuDialog::ReleaseList() {
   if (const auto list = std::exchange(list_, nullptr)) list->SetSource(nullptr);
 }
 
+void TrMenuDialog::EnableButton(std::u16string_view action, bool enabled) {
+  if (GetKeyboard()) GetKeyboard()->SetItemEnabled(action, enabled);
+}
+
+void TrMenuDialog::OnPaint() {
+  EnableButtons();
+  TrSkinDialog::OnPaint();
+}
+
 void TrMenuDialog::RefreshRows() {
   if (list_) list_->RefillCells();
 }

@@ -49,6 +49,7 @@ public:
 protected:
   bool OnInit() override;
   void OnLayoutBound() override { BindList(); }
+  void OnPaint() override;
   void OnKeyDown(int key) override;
   bool OnArrowKey(int key) override;
   void OnEnter() override;
@@ -56,6 +57,10 @@ protected:
   void DefaultAction() override;
   void CloseScreen() override { CloseWith(u"closedlg"); }
   void PublishTexts() override;
+
+  // Runs before each paint. A button that could do nothing is off, such as one for the selected row while there is none.
+  virtual void EnableButtons() {}
+  void EnableButton(std::u16string_view action, bool enabled);
 
   virtual void OnEdit();                                   // a row was tapped: "edit", or Enter
   virtual void CloseOk();                                  // "StdButtonClose"

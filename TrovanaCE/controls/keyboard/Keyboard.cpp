@@ -108,7 +108,9 @@ void Keyboard::SetItemEnabled(std::u16string_view action, bool enabled) {
   if (!root_) return;
   root_->ForEachCell([&](LayoutCell& cell) {
     TextCell* button = cell.HasAction() ? cell.AsTextCell() : nullptr;
-    if (button && SameWord(button->GetContent().GetInvoke(), action)) cell.SetEnabled(enabled);
+    if (!button || !SameWord(button->GetContent().GetInvoke(), action)) return;
+    cell.ForEachCell(
+        [enabled](LayoutCell& part) { part.SetEnabled(enabled); });  // The icon on a button looks off, too.
   });
 }
 

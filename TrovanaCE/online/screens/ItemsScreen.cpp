@@ -26,10 +26,6 @@ int32_t ItemsScreen::SelectedId() const {
   return item ? item->index : -1;
 }
 
-void ItemsScreen::EnableButton(std::u16string_view action, bool enabled) {
-  if (GetKeyboard()) GetKeyboard()->SetItemEnabled(action, enabled);
-}
-
 bool ItemsScreen::Refill() {
   const bool isFilled = FillItems();
   SetItems(items);
@@ -45,11 +41,6 @@ void ItemsScreen::OnLayoutBound() {
   TrMenuDialog::OnLayoutBound();
   if (const auto next = GetKeyboard()->Find<LayoutCell>(u"next")) next->SetVisible(offersNext);
   EnableButtons();
-}
-
-void ItemsScreen::OnPaint() {
-  EnableButtons();
-  TrMenuDialog::OnPaint();
 }
 
 void ItemsScreen::OnNext() {

@@ -34,15 +34,11 @@ protected:
   virtual bool FillItems() { return true; }
   // "StdButtonNext" works only while this holds.
   virtual bool IsComplete() const { return true; }
-  // Runs before each paint.
-  virtual void EnableButtons() { EnableButton(u"StdButtonNext", IsComplete()); }
-
-  void EnableButton(std::u16string_view action, bool enabled);
+  void EnableButtons() override { EnableButton(u"StdButtonNext", IsComplete()); }
   bool Refill();
 
   bool OnInit() override;
   void OnLayoutBound() override;
-  void OnPaint() override;
   void OnNext() override;
   void PublishTexts() override;
 

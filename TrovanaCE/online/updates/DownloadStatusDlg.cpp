@@ -1,7 +1,6 @@
 #include "online/updates/DownloadStatusDlg.h"
 
 #include "controls/dialogs/TrMenuDialog.h"
-#include "controls/keyboard/Keyboard.h"
 #include "controls/lists/ScrollListElement.h"
 #include "online/updates/MapUpdateClient.h"
 
@@ -29,10 +28,7 @@ private:
     if (id == kRefreshTimer) Refresh();
   }
   void OnEdit() override {}  // A tap only selects.
-  void OnPaint() override {
-    if (GetKeyboard()) GetKeyboard()->SetItemEnabled(kInterrupt, CanInterrupt());
-    TrMenuDialog::OnPaint();
-  }
+  void EnableButtons() override { EnableButton(kInterrupt, CanInterrupt()); }
 
   // Only a download that still runs can be stopped.
   bool CanInterrupt() const {

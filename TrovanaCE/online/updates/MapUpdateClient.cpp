@@ -96,6 +96,20 @@ void MakeTitlesUnique(std::vector<CatalogItem>& items) {
   }
 }
 
+class DownloadChoiceDlg final : public TrMenuDialog {
+public:
+  explicit DownloadChoiceDlg(SettingsList& boxes) : TrMenuDialog(nullptr, u"dnldialog"), boxes_(boxes) {
+    SetItems(boxes);
+  }
+
+private:
+  void EnableButtons() override {
+    EnableButton(u"StdButtonNext", std::ranges::any_of(boxes_, &SettingsNode::IsChecked));
+  }
+
+  const SettingsList& boxes_;
+};
+
 }  // namespace
 
 std::vector<CatalogItem> SelectNewCatalogItems(std::vector<CatalogItem> catalog, std::span<const MapFileInfo> installed,
@@ -184,8 +198,7 @@ bool MapUpdateClient::LetUserChoose(std::span<const CatalogItem> items) {
   for (const CatalogItem& item : items) {
     boxes.AddBool(FormatWide(u"%s %d.%d", item.title, item.version, item.subversion), false, false);
   }
-  TrMenuDialog dialog(nullptr, u"dnldialog");
-  dialog.SetItems(boxes);
+  DownloadChoiceDlg dialog(boxes);
   dialog.DoModal();
   if (dialog.WasLeft()) return false;
   for (size_t i = 0; i < items.size(); ++i) {

@@ -79,6 +79,8 @@ private:
     return true;
   }
 
+  void EnableButtons() override { EnableButton(u"show", GetSelectedItem().item); }
+
   void OnEdit() override {
     const size_t line = static_cast<size_t>(GetSelectedIndex());
     if (line >= lines_.size()) return;

@@ -32,6 +32,10 @@ private:
     return item ? &store_.Groups()[static_cast<size_t>(item->index)] : nullptr;
   }
 
+  void EnableButtons() override {
+    for (const std::u16string_view button : {u"edit", u"delete"}) EnableButton(button, GetSelectedItem().item);
+  }
+
   void OnEdit() override {
     const BookmarkGroup* group = SelectedRoute();
     if (!group) return;

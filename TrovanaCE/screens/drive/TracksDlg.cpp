@@ -36,6 +36,10 @@ private:
     return true;
   }
 
+  void EnableButtons() override {
+    for (const std::u16string_view button : {u"load", u"replay"}) EnableButton(button, !items_.IsEmpty());
+  }
+
   // The item of the track that is being recorded names no file.
   bool ReadSelected(bool& isCurrent) {
     const SettingsNode* item = GetSelectedItem().item;

@@ -16,6 +16,7 @@ public:
 private:
   ChartAtlasDlg(TrDialog* owner, MapsDocument& maps);
 
+  void EnableButtons() override { EnableButton(u"info", GetSelectedItem().child != -1); }
   void OnInfo();
   void Apply();
 
