@@ -318,6 +318,10 @@ TEST_F(Driving, ASavedRouteIsTakenAgainAndDeleted) {
   story.Command(u"routelist");
   TapOn(story, u"Home");
   TapOn(story, u"delete");
+  TapOn(story, u"MB_CANCEL");
+  EXPECT_TRUE(ScreenShows(u"Home"));
+  TapOn(story, u"delete");
+  TapOn(story, u"MB_OK");
   EXPECT_FALSE(ScreenShows(u"Home"));
   TapOn(story, u"StdButtonBack");
   const std::string file = story.Device().Read("routes.dat");

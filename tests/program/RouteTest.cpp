@@ -396,6 +396,7 @@ TEST(SavedRoutesList, ShowsNamesAsTheyWereTypedAndDeletesTheSelectedOfTwoThatAre
   const MapRect last = list->GetChildren().back()->GetFullRect();
   story.Tap({(last.left + last.right) / 2, (last.top + last.bottom) / 2});
   TapOn(story, u"delete");
+  TapOn(story, u"MB_OK");
   left.pop_back();
   EXPECT_EQ(finishes(), left);
 }

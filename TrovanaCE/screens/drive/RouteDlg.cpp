@@ -1,5 +1,6 @@
 #include "screens/drive/RouteDlg.h"
 
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
 #include "screens/drive/ScreenResult.h"
@@ -46,8 +47,12 @@ private:
   }
 
   void DeleteSelectedRoute() {
+    if (!SelectedRoute()) return;
+    const std::u16string name = SelectedRoute()->name;
+    const std::u16string question = FillName(Localize(u"@ask_delete"), name);
+    if (GetApp().ShowMessage(question, MessageButtons::kYesNo) != MessageAnswer::kYes) return;
     const BookmarkGroup* group = SelectedRoute();
-    if (!group) return;
+    if (!group || group->name != name) return;  // The list may have changed under the question.
     store_.DeleteGroup(*group);
     SetChanged();
     BuildItems();
