@@ -7,12 +7,14 @@
 #include "TrFind/Dlg/PoiCategoriesDlg.h"
 #include "TrFind/Search/SearchLaunchers.h"
 #include "TrUtils/text/WideString.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "app/Application.h"
 #include "online/screens/ContactDialogs.h"
 #include "online/screens/FriendsDialogs.h"
 #include "online/screens/NewsDlg.h"
 #include "online/screens/SendDialogs.h"
 #include "screens/drive/TripComputer.h"
+#include "skin/TrResources.h"
 
 namespace {
 
@@ -209,9 +211,18 @@ const Command kCommands[] = {
     {u"deletemaps", &TrApp::DeleteMaps},
 };
 
-// Without a route they would end in silence.
-constexpr std::u16string_view kRouteCommands[] = {u"routesave", u"route_view",     u"route_viewcmd", u"route_off",
-                                                  u"r_listing", u"r_listing_auto", u"alter",         u"route_replay"};
+// Without a route, or without its points, they would end in silence.
+constexpr std::u16string_view kRouteCommands[] = {u"route_view",     u"route_viewcmd", u"r_listing",
+                                                  u"r_listing_auto", u"alter",         u"route_replay"};
+constexpr std::u16string_view kPointCommands[] = {u"routesave", u"route_off"};
+
+// There may be a finish for which no way was found, or from which none begins yet.
+std::u16string WhyThereIsNoRoute(TrApp& app) {
+  const bool hasFinish = app.GetRoutePoints() && app.GetRoutePoints()->GetFinish().IsSet();
+  if (!hasFinish) return Localize(u"@say_route_unset");
+  if (app.GetCarPosition().point.IsSet()) return Localize(u"@say_no_route");
+  return Localize(u"@say_route_unset") + u' ' + Localize(u"@say_no_gps_pos");
+}
 
 struct Perform {
   const Call& call;
@@ -247,8 +258,9 @@ std::vector<std::u16string_view> GetCommandWords() {
 
 bool TrApplication::ExecuteCommand(TrDialog* owner, std::u16string_view command, std::u16string* next) {
   const auto isCommand = [command](std::u16string_view word) { return SameWord(word, command); };
-  if (!HasRoutePoints() && std::ranges::any_of(kRouteCommands, isCommand)) {
-    ShowMessage(u"@say_no_route");
+  if ((!IsRoute() && std::ranges::any_of(kRouteCommands, isCommand)) ||
+      (!HasRoutePoints() && std::ranges::any_of(kPointCommands, isCommand))) {
+    ShowMessage(WhyThereIsNoRoute(*this));
     return false;
   }
   const Call call{*this, owner, next};

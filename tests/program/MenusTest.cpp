@@ -58,7 +58,7 @@ TEST(Menus, BackRetracesTheWayThroughMenusPagesAndCommands) {
   EXPECT_EQ(ScreenName(), u"menu_settings");
   story.Press(kKeyEscape);
   Walk(story, {u"menu_route", u"routesave"});
-  EXPECT_TRUE(ScreenShows(u"@say_no_route"));  // The menu stays.
+  EXPECT_TRUE(ScreenShows(u"@say_route_unset"));  // The menu stays.
   TapOn(story, u"MB_OK");
   EXPECT_EQ(ScreenName(), u"menu_route");
   TapOn(story, u"menu_back");

@@ -77,6 +77,20 @@ TEST(Pages, ButtonsForARowWaitUntilOneIsChosen) {
   }
 }
 
+TEST(Pages, WithoutARouteEachCommandSaysWhy) {
+  Story story;
+  const auto expect = [&story](std::initializer_list<std::u16string_view> commands, std::u16string_view why) {
+    for (const std::u16string_view command : commands) {
+      story.Command(command);
+      EXPECT_TRUE(TopScreen() && ScreenShows(why)) << WcsToMb(command);
+      CloseScreens(story);
+    }
+  };
+  expect({u"route_view", u"r_listing", u"alter", u"route_replay", u"routesave", u"route_off"}, u"@say_route_unset");
+  story.Do([] { GetApp().SetRouteFinish({46.497, -13.99}); });
+  expect({u"route_view", u"r_listing", u"alter", u"route_replay"}, u"@say_no_gps_pos");
+}
+
 TEST_F(OnlineStory, ADownloadBeginsOnlyWhenSomethingIsChosen) {
   server.Put("catalog.txt", "4|1|9|9|Newer|West.trmap\n");
   Start();

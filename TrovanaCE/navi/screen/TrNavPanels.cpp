@@ -6,6 +6,7 @@
 #include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/result/RouteResult.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
@@ -21,6 +22,12 @@ constexpr std::u16string_view kMapCell = u"Map";
 PanelManeuver ManeuverAt(const jRouteResult& route, PanelKind kind, uint32_t node) {
   const RouteItem* item = route.GetRouteItem(node);
   return {kind, {item, item ? route.GetItemCount() - node : 0}, route.IsDriveOnLeft()};
+}
+
+// The driver has chosen a finish, and the route begins where the car is.
+bool WaitsForPosition() {
+  TrApp& app = GetApp();
+  return !app.IsRoute() && app.GetRoutePoints() && app.GetRoutePoints()->GetFinish().IsSet();
 }
 
 int Whole(double value) { return SaturateCast<int>(value); }
@@ -52,6 +59,7 @@ std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
   }
   if (!message_.empty()) return message_;
   const double state = app.GetGpsState();
+  if (state < 0 && WaitsForPosition()) return u"@txt_route_waits";
   if (state <= -2) return u"@txt_GPS_off";
   if (state < -1) return u"@txt_GPS_none";
   if (state < 0) return u"@txt_GPS_nofix";
