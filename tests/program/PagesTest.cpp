@@ -14,6 +14,14 @@ bool IsEnabled(std::u16string_view button) {
   return cell && cell->IsEnabled();
 }
 
+// What Enter would press, or the text of the row that it would choose.
+std::u16string Highlighted() {
+  if (const CellPtr cell = TopScreen()->GetKeyboard()->FindFocusedCell()) return cell->AsTextCell()->GetAction();
+  const auto* list = dynamic_cast<TrMenuDialog*>(TopScreen());
+  const SettingsNode* item = list ? list->GetSelectedItem().item : nullptr;
+  return item ? item->key : std::u16string();
+}
+
 }  // namespace
 
 TEST(Pages, ANumberIsWhatWasTyped) {
@@ -89,6 +97,29 @@ TEST(Pages, WithoutARouteEachCommandSaysWhy) {
   expect({u"route_view", u"r_listing", u"alter", u"route_replay", u"routesave", u"route_off"}, u"@say_route_unset");
   story.Do([] { GetApp().SetRouteFinish({46.497, -13.99}); });
   expect({u"route_view", u"r_listing", u"alter", u"route_replay"}, u"@say_no_gps_pos");
+}
+
+// Whoever has no touch screen begins with what the screen is for, not with the way out of it.
+TEST(Pages, TheFirstKeyChoosesWhatTheScreenIsFor) {
+  Story story;
+  for (const int key : {kKeyRight, kKeyDown, kKeyEnter}) {
+    SCOPED_TRACE(key);
+    OpenMenu(story);
+    story.Press(key);
+    EXPECT_EQ(Highlighted(), u"menu_find");
+    CloseScreens(story);
+
+    OpenMenu(story, u"settings_map");
+    story.Press(key);
+    EXPECT_EQ(Highlighted(), u"palette");
+    CloseScreens(story);
+
+    if (key == kKeyDown) continue;  // It moves in the list of what lies there.
+    story.Tap({650, 60});
+    story.Press(key);
+    EXPECT_EQ(Highlighted(), u"SetFinish");
+    CloseScreens(story);
+  }
 }
 
 TEST_F(OnlineStory, ADownloadBeginsOnlyWhenSomethingIsChosen) {

@@ -118,7 +118,7 @@ void TrKeyboardHost::OnKeyPress(char16_t character) {
 void TrKeyboardHost::OnEnter() {
   const auto keyboard = keyboard_;
   if (!keyboard) return;
-  keyboard->RestoreFocus();
+  if (!keyboard->RestoreFocus()) return keyboard->FocusFirst();
   keyboard->ClickFocused(CellEvent::kPress);
   keyboard->ClickFocused(CellEvent::kClick);
 }
@@ -126,7 +126,7 @@ void TrKeyboardHost::OnEnter() {
 bool TrKeyboardHost::OnArrowKey(int key) {
   if (TrHostDialog::OnArrowKey(key)) return true;
   if (!keyboard_) return false;
-  // The first arrow only shows where the focus is.
+  // The first key only shows where the focus is.
   if (keyboard_->FindFocusedCell()) {
     keyboard_->MoveFocus(key, true);
   } else {

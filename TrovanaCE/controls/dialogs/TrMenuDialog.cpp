@@ -179,13 +179,26 @@ void TrMenuDialog::OnKeyDown(int key) {
 // Up and down are the list's, so left and right reach the buttons below it, too.
 bool TrMenuDialog::OnArrowKey(int key) {
   if (!list_) return TrSkinDialog::OnArrowKey(key);
-  GetKeyboard()->StepFocus(key == kKeyRight);
+  if (list_->GetSelected() || GetKeyboard()->FindFocusedCell()) {
+    GetKeyboard()->StepFocus(key == kKeyRight);
+  } else {
+    ChooseFirst();
+  }
   return true;
+}
+
+// The first key of a visit shows what the screen is for.
+void TrMenuDialog::ChooseFirst() {
+  listHasFocus_ = !GetKeyboard()->FocusMain();
+  if (!listHasFocus_) return;
+  list_->SelectNext();
+  if (!list_->GetSelected()) GetKeyboard()->FocusFirst();
 }
 
 // Enter does to the selected row what a tap does: it toggles, opens, or sends "edit".
 void TrMenuDialog::OnEnter() {
   const CellPtr row = list_ && listHasFocus_ ? list_->GetSelected() : nullptr;
+  if (list_ && !row && !GetKeyboard()->FindFocusedCell()) return ChooseFirst();
   if (!row || !row->GetHandler()) return TrSkinDialog::OnEnter();
   const std::shared_ptr<ListItemBase> item = row->GetHandler();
   item->OnReturn(*row);

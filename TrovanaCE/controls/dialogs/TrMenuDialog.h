@@ -76,6 +76,7 @@ protected:
 
 private:
   void BindList();
+  void ChooseFirst();
   void ReleaseList();
 
   SettingsList* items_ = nullptr;

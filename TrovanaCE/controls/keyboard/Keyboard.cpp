@@ -50,6 +50,17 @@ CellPtr FindFocusable(LayoutCell* root, Match match) {
   return root ? root->Visit(visitor) : nullptr;
 }
 
+// What a screen is for comes before the ways out of it. A cell without a place of its own has that of the box around it.
+enum class KeyPlace { kFirst, kUsual, kLast };
+KeyPlace PlaceOf(LayoutCell& button) {
+  for (LayoutCell* cell = &button; cell; cell = cell->GetParent()) {
+    const std::u16string* keys =
+        cell->AsTextCell() ? cell->AsTextCell()->GetContent().attributes.Find(u"keys") : nullptr;
+    if (keys) return *keys == u"first" ? KeyPlace::kFirst : KeyPlace::kLast;
+  }
+  return KeyPlace::kUsual;
+}
+
 void SetHighlighted(LayoutCell& cell, bool on) {
   cell.SetSelected(on);
   cell.SetPressed(on);
@@ -245,12 +256,22 @@ bool Keyboard::SetFocus(CellPtr cell) {
 }
 
 CellPtr Keyboard::HighlightFirstFocusable() {
-  const CellPtr first = FindFocusable(root_.get(), [](LayoutCell&) { return true; });
+  CellPtr first;
+  FindFocusable(root_.get(), [&first](LayoutCell& cell) {
+    if (!first || PlaceOf(cell) < PlaceOf(*first)) first = cell.shared_from_this();
+    return false;
+  });
   if (first) SetHighlighted(*first, true);
   return first;
 }
 
 void Keyboard::FocusFirst() { SetFocus(HighlightFirstFocusable()); }
+
+bool Keyboard::FocusMain() {
+  const CellPtr main = FindFocusable(root_.get(), [](LayoutCell& cell) { return PlaceOf(cell) == KeyPlace::kFirst; });
+  if (main) FocusFirst();
+  return main != nullptr;
+}
 
 CellPtr Keyboard::FindFocusedCell() const {
   return FindFocusable(root_.get(), [](LayoutCell& cell) { return cell.IsPressed() && cell.IsLaidOut(); });
