@@ -122,6 +122,16 @@ TEST(Pages, TheFirstKeyChoosesWhatTheScreenIsFor) {
   }
 }
 
+TEST_F(OnlineStory, GoingBackFromANewContactKeepsTheUsersName) {
+  Start(kChannelContacts);
+  story.Do([] { GetApp().SetMonitoringNickname(u"Ann"); });
+  OpenMenu(story, u"menu_friends");
+  TapOn(story, u"monitoring_add");
+  Enter(u"@my_name", u"Zoe");
+  TapOn(story, u"StdButtonBack");
+  EXPECT_EQ(GetApp().GetMonitoringNickname(), u"Ann");
+}
+
 TEST_F(OnlineStory, ADownloadBeginsOnlyWhenSomethingIsChosen) {
   server.Put("catalog.txt", "4|1|9|9|Newer|West.trmap\n");
   Start();
