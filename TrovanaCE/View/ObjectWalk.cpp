@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "TrUtils/NumCast.h"
 #include "mapdata/ViewBoxes.h"
@@ -50,6 +51,7 @@ bool TrPolylineBatch::NextSheet() {
     clip_ = FindSheetClip();
     batch_.Begin(sheet_.Camera(), clip_, info);
     SetGaps();
+    FindCoveredLand();
     sheet_.SetView(sheet_.Camera().ScreenRectToPlane(clip_), params_->styleScale);
     return true;
   }
@@ -65,6 +67,16 @@ MapRect TrPolylineBatch::FindSheetClip() const {
     rows /= 2;
   clip.bottom += rows;
   return clip;
+}
+
+void TrPolylineBatch::FindCoveredLand() {
+  covered_.Clear();
+  const VisibleSheet& roads = Sheet();
+  if (roads.roadScale == kNoValue) return;
+  for (const VisibleSheet& other : sheets_) {
+    const bool isMoreDetailed = std::tie(other.roadScale, other.chart) < std::tie(roads.roadScale, roads.chart);
+    if (isMoreDetailed) covered_.Add(maps_->GetChart(other.chart)->coverage, *camera_, clip_);
+  }
 }
 
 TrPolylineBatch::Size TrPolylineBatch::SheetSize(double pixels) const {
@@ -157,7 +169,14 @@ void TrPolylineBatch::AddElements(bool withHeights) {
 bool TrPolylineBatch::ReadLine(bool measured) {
   batch_.ResetRefs(measured);
   for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements(HasHeights());
-  return batch_.WriteLines();
+  const bool isInView = batch_.WriteLines();
+  shape_ = batch_.Shape();
+  if (!isInView || covered_.IsEmpty()) return isInView;
+  uncovered_.clear();
+  uncoveredSizes_.clear();
+  ForEachPart(shape_, [&](std::span<const ClipPoint> part) { covered_.CutOut(part, uncovered_, uncoveredSizes_); });
+  shape_ = {uncovered_, uncoveredSizes_};
+  return !uncoveredSizes_.empty();
 }
 
 bool TrPolylineBatch::ReadArea() {
@@ -168,7 +187,9 @@ bool TrPolylineBatch::ReadArea() {
         int64_t{rect.right} - rect.left <= areaBox_.width && int64_t{rect.bottom} - rect.top <= areaBox_.height;
     if (i == 0 || !isTiny) AddElements(false);
   }
-  return batch_.WriteAreas();
+  const bool isInView = batch_.WriteAreas();
+  shape_ = batch_.Shape();
+  return isInView;
 }
 
 // A part that turned out too short is taken back.

@@ -18,6 +18,7 @@
 
 #include "View/MapLayer.h"
 #include "View/lines/ClipBatch.h"
+#include "View/lines/CoveredLand.h"
 #include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartSheet.h"
 
@@ -72,12 +73,13 @@ public:
   // The place of a point on the screen.
   ScreenPoint GetObjectPoint() const;
 
-  // These project the object's points to the flat picture, and return false when none is in view. With `measured`, the
-  // flat shape also tells how far along the line each part begins.
+  // These project the object's points to the flat picture, and return false when none is in view. Of a road only the part
+  // is read that no more detailed chart shows. With `measured`, the flat shape may tell how far along the line each part
+  // begins.
   bool ReadLine(bool measured = false);
   bool ReadArea();
   // Returns the shape that was read last, in eighths of a pixel.
-  const ClippedShape& FlatShape() const { return batch_.Shape(); }
+  const ClippedShape& FlatShape() const { return shape_; }
   // These return the shape in whole screen pixels. Degenerate parts and rings are dropped, and in a tilted view so is
   // what lies beside the screen. Parts that meet end to end are joined. A result is valid until either is called again.
   ScreenShape ScreenLine();
@@ -91,6 +93,7 @@ private:
   };
 
   MapRect FindSheetClip() const;
+  void FindCoveredLand();
   void SetGaps();
   bool IsWorthDrawing() const;
   bool IsInView(const MapRect& flat, int32_t depth) const;
@@ -115,9 +118,13 @@ private:
   MapRect clip_;
   Size lineBox_ = {};
   Size areaBox_ = {};
+  CoveredLand covered_;
 
   ChartCursor object_;
   TrClipBatch batch_;
+  ClippedShape shape_;
+  std::vector<ClipPoint> uncovered_;
+  std::vector<uint32_t> uncoveredSizes_;
   std::vector<ScreenPoint> points_;
   std::vector<uint32_t> sizes_;
 };

@@ -35,6 +35,7 @@ struct VisibleSheet {
   uint32_t areaHeight = 0;    // not 0: a sheet of buildings
   uint32_t largestScale = 0;  // 0: no limit
   MapRect rect;
+  uint32_t roadScale = 0xFFFFFFFF;  // of a chart that says that its roads are here: the smaller, the more detailed
 };
 
 class MapsDocument final : public ChartTable {

@@ -81,24 +81,17 @@ void MapsDocument::CollectVisibleSheets(const MapRegion& region, uint32_t scale,
   sheets_.BeginView({static_cast<int32_t>(std::midpoint(region.left, region.right)),
                      static_cast<int32_t>(std::midpoint(region.top, region.bottom))});
   sheets.clear();
-  // Where charts tell which sheet their roads are on, only those of the most detailed chart are drawn.
-  VisibleSheet roads;
-  uint32_t roadsScale = kNoValue;
   for (const int i : selected_) {
     const std::shared_ptr<ChartDescriptor> descriptor = GetDescriptor(i);
     if (!descriptor || !view.Touch(charts_[i].rect)) continue;
     const ChartHeader& header = descriptor->Header();
+    const uint32_t chartScale = header.GetValue(ChartNumber::kScale).value_or(kNoValue);
     ForEachVisible(header, view, scale, [&](const ChartSheetRecord& sheet, const ChartGroup& group) {
       const uint32_t index = header.IndexOf(sheet);
-      const VisibleSheet visible = {i, index, group.drawOrder, sheet.areaHeight, sheet.largestScale, sheet.rect};
-      if (!descriptor->IsRoadSheet(index)) return sheets.push_back(visible);
-      const uint32_t chartScale = header.GetValue(ChartNumber::kScale).value_or(kNoValue);
-      if (chartScale >= roadsScale) return;
-      roads = visible;
-      roadsScale = chartScale;
+      sheets.push_back({i, index, group.drawOrder, sheet.areaHeight, sheet.largestScale, sheet.rect,
+                        descriptor->IsRoadSheet(index) ? chartScale : kNoValue});
     });
   }
-  if (roads.chart != -1) sheets.push_back(roads);
   // Large scales first, so that the detailed charts lie on top.
   std::sort(sheets.begin(), sheets.end(), [](const VisibleSheet& a, const VisibleSheet& b) {
     return std::tie(b.chart, a.drawOrder, a.sheet) < std::tie(a.chart, b.drawOrder, b.sheet);

@@ -135,6 +135,40 @@ TEST(MapPicture, BendsLeaveNoSeams) {
   }
 }
 
+// Where charts that name their road sheet overlap, each place has the roads of the most detailed one.
+TEST(MapPicture, RoadsEndWhereAMoreDetailedChartBegins) {
+  const auto roads = [](uint32_t color, int from, int to) {
+    TestSheet sheet;
+    for (const int y : {20, 140}) sheet.Line({{from, 80}, {to, y}}, {{kColor, int(color)}, {kLineWidth, 6}});
+    return std::vector<SheetSketch>{{.name = "roads", .content = sheet.writer.Build()}};
+  };
+  constexpr MapRect kWest = {0, 0, 97, kMapHeight}, kEast = {103, 0, kMapWidth, kMapHeight};
+  for (const double pitchDeg : {0, 40}) {
+    TestMap map(TestSheet{});
+    map.camera.SetState({.pitchDeg = pitchDeg});
+    // This edition takes the place of the map's own chart.
+    map.AddChart("west.trmap",
+                 {.box = {29, 59.5, 30, 60.5}, .version = 2, .sheets = roads(kRed, 102, -500), .roadSheet = 0});
+    map.AddChart("land.trmap", {.box = {28, 59, 32, 61},
+                                .mapId = 3,
+                                .maxScale = 1'000'000,
+                                .sheets = roads(kGreen, -500, 700),
+                                .roadSheet = 0});
+    map.Draw();
+    EXPECT_EQ(map.Count(kGreen, kWest), 0) << pitchDeg;
+    EXPECT_GT(map.Count(kGreen, kEast), 400) << pitchDeg;
+    EXPECT_GT(map.Count(kRed, kWest), 400) << pitchDeg;
+
+    // Neighbours don't cover each other.
+    map.AddChart("east.trmap",
+                 {.box = {30, 59.5, 31, 60.5}, .mapId = 4, .sheets = roads(kBlue, 98, 700), .roadSheet = 0});
+    map.Draw();
+    EXPECT_LT(map.Count(kGreen), 20) << pitchDeg;
+    EXPECT_GT(map.Count(kRed, kWest), 400) << pitchDeg;
+    EXPECT_GT(map.Count(kBlue, kEast), 400) << pitchDeg;
+  }
+}
+
 TEST(MapPicture, DrawsLinesByTheirStyle) {
   // Pixels of each colour in a column and in the row of the line.
   const struct {

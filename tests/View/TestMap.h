@@ -60,6 +60,8 @@ public:
   explicit TestMap(const TestSheet& sheet, bool roadsClassified = true)
       : TestMap({SheetSketch{.name = "sheet", .content = sheet.writer.Build()}}, roadsClassified) {}
 
+  // Another chart beside the one of the sheets, which has the id 1.
+  void AddChart(const std::string& name, const ChartSketch& chart);
   void Draw(UpdateLevel level = kFullFrame, const MapRect& view = {0, 0, kMapWidth, kMapHeight},
             uint32_t ground = kGround);
   uint32_t At(int x, int y) { return PixelToColor(device.Graphics().GetRow(y)[x]); }

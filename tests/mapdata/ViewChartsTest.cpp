@@ -148,8 +148,8 @@ TEST(VisibleSheets, ComeFromTheLargestScaleDownInDrawingOrder) {
   Start start;
   const Box border = {30.9, 59.4, 31.1, 59.6};
   using Names = std::vector<std::string>;
-  EXPECT_EQ(SheetsOf(start.maps, border, 10'000), (Names{"seas", "parks", "houses", "roads"}));
-  EXPECT_EQ(SheetsOf(start.maps, border, 10'001), (Names{"seas", "overview", "parks", "roads"}));
+  EXPECT_EQ(SheetsOf(start.maps, border, 10'000), (Names{"motorways", "seas", "parks", "houses", "roads"}));
+  EXPECT_EQ(SheetsOf(start.maps, border, 10'001), (Names{"motorways", "seas", "overview", "parks", "roads"}));
   EXPECT_EQ(SheetsOf(start.maps, border, 100'000), (Names{"motorways", "seas"}));
 }
 

@@ -76,12 +76,9 @@ TestMap::TestMap(std::vector<SheetSketch> sheets, bool roadsClassified) {
   device.Init(workSpace_, kMapWidth, kMapHeight, 10);
 
   std::filesystem::create_directory(device_.Root() + "/Maps");
-  const Bytes chart =
-      BuildChart({.box = {29, 59.5, 31, 60.5}, .sheets = std::move(sheets), .roadsClassified = roadsClassified});
-  std::ofstream(device_.Root() + "/Maps/test.trmap", std::ios::binary)
-      .write(reinterpret_cast<const char*>(chart.data()), static_cast<std::streamsize>(chart.size()));
   maps_ = std::make_unique<MapsDocument>(workSpace_, u"\\Maps", u"\\Maps");
-  maps_->Load();
+  AddChart("test.trmap",
+           {.box = {29, 59.5, 31, 60.5}, .sheets = std::move(sheets), .roadsClassified = roadsClassified});
   renderer = std::make_unique<TrMapRenderer>(catalog_, *this, scene);
   renderer->SetMapsDocument(maps_.get());
 
@@ -92,6 +89,13 @@ TestMap::TestMap(std::vector<SheetSketch> sheets, bool roadsClassified) {
   params.roadUnit = 1;
   params.labelMargin = 0;
   params.textBackground = kNoColor;
+}
+
+void TestMap::AddChart(const std::string& name, const ChartSketch& chart) {
+  const Bytes bytes = BuildChart(chart);
+  std::ofstream(device_.Root() + "/Maps/" + name, std::ios::binary)
+      .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+  maps_->Rescan();
 }
 
 void TestMap::Draw(UpdateLevel level, const MapRect& view, uint32_t ground) {

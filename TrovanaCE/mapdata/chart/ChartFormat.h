@@ -78,7 +78,7 @@ static_assert(sizeof(ChartSheetRecord) == 60);
 enum class ChartNumber : uint8_t {
   kSheetFormat = 1,  // kSheetFormatA; every other value means format B
   kMapId = 2,
-  kScale = 5,         // of the road sheet: where charts overlap, only the roads of the smallest are drawn
+  kScale = 5,         // of the road sheet: where charts overlap, the roads of the smallest are drawn
   kMaxScale = 6,      // the chart is drawn up to it
   kDisplayScale = 7,  // at which the chart is shown first
   kSouth = 8,         // map units, as the next five

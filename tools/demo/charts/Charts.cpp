@@ -52,6 +52,7 @@ void AddRoads(ChartWriter& chart, const Country& country, const Region& region, 
   AddRoadGraph(chart, region, sheet.Builder(), identity);
   chart.Set(ChartNumber::kRoadElements, sheet.ObjectCount());
   chart.Set(ChartText::kRoads, "roads");
+  chart.Set(ChartNumber::kRoadSheet, chart.SheetCount());
   chart.BeginGroup({.scaleUpTo = near, .drawOrder = kRoadOrder});
   chart.AddSheet("roads", sheet.Bounds(), sheet.Finish());
   if (!chart.HasSheetsB()) return;

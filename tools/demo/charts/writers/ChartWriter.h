@@ -32,6 +32,7 @@ public:
 
   void BeginGroup(const ChartGroupStyle& style);
   void AddSheet(std::string_view name, const MapRect& rect, const std::vector<uint8_t>& bytes);
+  uint32_t SheetCount() const { return static_cast<uint32_t>(sheets_.size()); }
   // Adds a member that is not drawn. The reader finds it by the name in this header value.
   void AddMember(ChartText value, std::string_view name, const std::vector<uint8_t>& bytes);
 
