@@ -69,6 +69,17 @@ bool ChartTable::IsPointInChart(int chart, GeoPoint point) const {
   return record && record->Contains(GeoToMap(point));
 }
 
+std::vector<int> ChartTable::FindNeighbours(GeoPoint place, double distanceM) const {
+  std::vector<int> charts;
+  const auto add = [&](GeoPoint point) {
+    const int chart = FindChartAt(point);
+    if (chart != -1 && std::ranges::count(charts, chart) == 0) charts.push_back(chart);
+  };
+  add(place);
+  for (int courseDeg = 0; courseDeg < 360; courseDeg += 45) add(OffsetPoint(place, distanceM, courseDeg));
+  return charts;
+}
+
 std::vector<int> ChartTable::FindChartsAround(GeoPoint centre, double radiusM) const {
   const ViewBoxes boxes(RegionAround(GeoToMap(centre), radiusM, std::cos(centre.lat * kRadPerDeg)));
   std::vector<int> found;

@@ -79,6 +79,8 @@ public:
   // those that no view needs any more. The second lists their sheets in drawing order.
   std::span<const int> SelectChartsForView(const MapRegion& region, uint32_t scale);
   void CollectVisibleSheets(const MapRegion& region, uint32_t scale, std::vector<VisibleSheet>& sheets);
+  // What was selected last. A place in view belongs to the first of them that covers it.
+  std::span<const int> ChartsInView() const { return selected_; }
   // Returns the sheet's data from the cache or the file, or null when they can't be read.
   std::shared_ptr<const SheetDecoder> AcquireSheetDecoder(const VisibleSheet& sheet);
   // Opens the charts that a view of this place will need.

@@ -37,10 +37,11 @@ void NaviRoute::InitRouting(MapsDocument& maps) {
 }
 
 void NaviRoute::ShowJamsAt(GeoPoint place) {
-  const int chart = jams_ ? jams_->GetMapsDocument().FindChartAt(place) : -1;
-  if (chart == -1) return;
-  jams_->SetListenerCharts(RouteKeeper::kCarChartKey, {&chart, 1});
-  jams_->SelectForward(chart);
+  if (!jams_) return;
+  const std::vector<int> charts = jams_->GetMapsDocument().FindNeighbours(place, RouteKeeper::kTrafficReachM);
+  if (charts.empty()) return;
+  jams_->SetListenerCharts(RouteKeeper::kCarChartKey, charts);
+  jams_->SelectForward(charts.front());
 }
 
 void NaviRoute::OnRouteChanged() {

@@ -86,3 +86,29 @@ TEST(Border, MissesNoRoad) {
   for (size_t i = 0; i < pictures.size(); ++i) EXPECT_GT(pictures[i].SharedWith(withAllSheets[i]), 0.97) << i;
 }
 
+// Both carriageways of the motorway are one-way roads.
+TEST(Border, HasOneWayArrowsOnBothSides) {
+  Story story({.started = false});
+  story.Device().SetSetting("subset_startmenu", "0");
+  story.Device().SetSetting("subset_autostartgps", "0");
+  story.Start();
+  const std::vector<GeoPoint> way = WayOverTheBorder(story);
+  ASSERT_GT(way.size(), 2u);
+  story.Do([&] {
+    GetCoreContext().view->SetCamera({100'000, way[way.size() / 2], 0, 0}, false);
+    GetApp().RedrawMap(true);
+  });
+  const ScreenPicture picture = story.Picture();
+  for (const GeoPoint side : {way.front(), way.back()}) {
+    ScreenPoint at;
+    ASSERT_TRUE(GetCoreContext().view->GetCamera().GeoToScreenEx(side, at));
+    int green = 0;
+    for (int y = std::max(at.y - 40, 0); y < std::min(at.y + 40, picture.size.height); ++y) {
+      for (int x = std::max(at.x - 40, 0); x < std::min(at.x + 40, picture.size.width); ++x) {
+        const uint8_t* const pixel = picture.At(x, y);
+        green += pixel[0] < 20 && pixel[1] > 240 && pixel[2] < 20;
+      }
+    }
+    EXPECT_GT(green, 5) << at.x << " " << at.y;
+  }
+}

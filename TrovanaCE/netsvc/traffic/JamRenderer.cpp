@@ -153,7 +153,7 @@ bool TrJamRenderer::Pass::ReadCentreLine(uint32_t number) {
   const std::span<const PlanePoint> points = isTiny ? ends : element.points;
   layer_.centreLine_.resize(points.size());
   camera_.PlaneToScreenBatch(points, layer_.centreLine_.data());
-  return true;
+  return !layer_.covered_.Covers(layer_.centreLine_[points.size() / 2]);
 }
 
 void TrJamRenderer::Pass::DrawDirection(uint32_t state, std::span<const JamSpeed> speeds, double halfWidth) {
@@ -179,20 +179,27 @@ void TrJamRenderer::SetChart(int chart) {
   chart_ = chart;
 }
 
-bool TrJamRenderer::OpenRoads() {
-  return maps_.EnsureChartOpen(chart_) && roads_.Open(*maps_.GetDescriptor(chart_), ChartText::kRoads);
+bool TrJamRenderer::OpenRoads(int chart) {
+  return maps_.EnsureChartOpen(chart) && roads_.Open(*maps_.GetDescriptor(chart), ChartText::kRoads);
 }
 
 void TrJamRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
                          TrDeclutterGrid&) {
   if ((mode_ == JamMode::kNone && !oneWayArrows_) || chart_ == -1 || !source_) return;
-  const std::shared_ptr<MapRouter> router = source_->JmnGetNdxJamData(chart_);
-  if (!router || !router->Graph() || !(router->Traffic() || oneWayArrows_) || !OpenRoads()) return;
-  if (roads_.Info().geometryCount != router->Graph()->ElementCount()) return;
-  roads_.FollowView(camera);
-  source_->JmnFillRouteFlagVec(chart_, onRoute_);
-
   AntiAliasGuard guard(device.Graphics());
   device.Graphics().SetAntiAlias(false);
+  covered_.Clear();
+  for (const int chart : maps_.ChartsInView()) {
+    DrawChart(chart, device, params, camera);
+    covered_.Add(maps_.GetChart(chart)->coverage, camera, params.flatRect);
+  }
+}
+
+void TrJamRenderer::DrawChart(int chart, MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera) {
+  const std::shared_ptr<MapRouter> router = source_->JmnGetNdxJamData(chart);
+  if (!router || !router->Graph() || !(router->Traffic() || oneWayArrows_) || !OpenRoads(chart)) return;
+  if (roads_.Info().geometryCount != router->Graph()->ElementCount()) return;
+  roads_.FollowView(camera);
+  source_->JmnFillRouteFlagVec(chart, onRoute_);
   Pass(*this, device, params, *router).DrawRoads();
 }

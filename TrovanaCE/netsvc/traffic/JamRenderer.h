@@ -1,10 +1,12 @@
-// The map layer that shows the traffic of one chart: beside each road, on the side where it is driven, a line in the
-// colour of its speed. Closed roads get a grey line in their middle, and one-way roads can be given arrows.
+// The map layer that shows the traffic: beside each road, on the side where it is driven, a line in the colour of its
+// speed. Closed roads get a grey line in their middle, and one-way roads can be given arrows. It doesn't end at a chart's
+// border: each place in view shows the traffic of the chart that answers for it.
 //
 // Once its buffers have grown, it allocates nothing in a frame. Core thread only.
 #pragma once
 
 #include "View/MapLayer.h"
+#include "View/lines/CoveredLand.h"
 #include "mapdata/chart/ChartSheet.h"
 #include "netsvc/traffic/JamPainter.h"
 
@@ -15,7 +17,8 @@ class TrJamRenderer final : public TrMapLayer {
 public:
   explicit TrJamRenderer(MapsDocument& maps) : maps_(maps) {}
 
-  void SetChart(int chart);  // -1 for none
+  // The chart that the traffic is wanted for; without one, -1, nothing is drawn.
+  void SetChart(int chart);
   int GetChart() const { return chart_; }
   void SetSource(JamRouteQuery* source) { source_ = source; }
   // The widths are indexed by road class, and are in the units of the map's line styles.
@@ -31,7 +34,8 @@ public:
 private:
   class Pass;
 
-  bool OpenRoads();
+  void DrawChart(int chart, MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera);
+  bool OpenRoads(int chart);
 
   MapsDocument& maps_;
   int chart_ = -1;
@@ -41,6 +45,7 @@ private:
   JamMode mode_ = JamMode::kLinesWithSpeeds;
   bool oneWayArrows_ = false;
 
+  CoveredLand covered_;  // by the charts that have been drawn
   std::vector<bool> onRoute_;
   std::vector<JamSpeed> speeds_[2];  // along and against the element
   std::vector<PointD> centreLine_, sideLine_, piece_;

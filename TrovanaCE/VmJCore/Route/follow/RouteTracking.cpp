@@ -10,6 +10,7 @@
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "core/TrApp.h"
 #include "mapdata/ChartTable.h"
+#include "mapdata/MapsDocument.h"
 
 namespace {
 
@@ -60,7 +61,8 @@ bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
   }
   const int chartHere = step == kFull ? keeper_.Maps().FindMapAt(fix.position) : -1;
   if (JamStore* jams = keeper_.Jams(); jams && chartHere != -1) {
-    jams->SetListenerCharts(RouteKeeper::kCarChartKey, {&chartHere, 1});
+    jams->SetListenerCharts(RouteKeeper::kCarChartKey,
+                            keeper_.Maps().Document().FindNeighbours(fix.position, RouteKeeper::kTrafficReachM));
     jams->SelectForward(chartHere);
   }
 

@@ -56,6 +56,7 @@ public:
   // The keys under which the jam store knows the charts of the route, and the chart under the car.
   static constexpr uint32_t kRouteChartsKey = 1;
   static constexpr uint32_t kCarChartKey = 2;
+  static constexpr double kTrafficReachM = 3000;  // around the car; beyond a border this is another chart's
 
   RouteKeeper(MapsDocument& maps, JamStore* jams);
   ~RouteKeeper() override;
