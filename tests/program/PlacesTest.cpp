@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <set>
 
 #include "TrUtils/Geo.h"
 #include "TrUtils/TimeUtils.h"
@@ -420,6 +421,16 @@ TEST_F(Places, ATapOnAPlaceGivesItsNameAndItsMenusWork) {
   Choose(story, place.name);
   TapOn(story, u"SetStart");
   EXPECT_EQ(Points().GetStart(), place.position);
+}
+
+TEST_F(Places, AFavouriteIsCalledWhatItsOwnerCalledIt) {
+  constexpr std::u16string_view kName = u"@OK";  // The skin has a text of this name.
+  const GeoPoint sea = {46.44, -14.11};
+  ASSERT_EQ(Own().Add({GeoToMap(sea), {kCafeClass, {{200, std::u16string(kName)}}}}), LayerChange::kSaved);
+  Look(sea, 5000);
+  story.Tap(OnScreen(sea));
+  ASSERT_EQ(ScreenName(), u"ClickPOI_infoDlg");
+  EXPECT_EQ(std::ranges::count(ScreenTexts(), kName), 1);
 }
 
 TEST_F(Places, ATapOnAnIconFindsItsPlaceAlsoFarAwayOnATiltedMap) {

@@ -163,8 +163,8 @@ void TaxiService::CheckServiceArea() {
 
 void TaxiService::PublishTexts() const {
   TrResources& skin = GetSkinResources();
-  skin.SetString(u"taxi_from", order_.FromText());
-  skin.SetString(u"taxi_to", order_.ToText());
+  skin.SetString(u"taxi_from", Words(order_.FromText()));
+  skin.SetString(u"taxi_to", Words(order_.ToText()));
   skin.SetString(u"taxi_user_timestamp", FormatTaxiTime(order_.time));
 }
 

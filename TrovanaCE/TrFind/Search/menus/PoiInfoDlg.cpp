@@ -121,7 +121,7 @@ void PoiInfoDlg::AddInform(std::u16string_view hours, std::u16string_view text) 
 }
 
 void PoiInfoDlg::PublishTexts() {
-  GetSkinResources().SetString(u"SearchPOI_info_title", name_.empty() ? u"@POI" : name_);
+  GetSkinResources().SetString(u"SearchPOI_info_title", name_.empty() ? u"@POI" : Words(name_));
 }
 
 void PoiInfoDlg::OnEdit() {

@@ -121,7 +121,9 @@ std::optional<SearchAction> SearchActionsDlg::Run() {
   return action && RunSearchAction(GetOwner(), *action, record_) ? action : std::nullopt;
 }
 
-void SearchActionsDlg::PublishTexts() { GetSkinResources().SetString(u"SearchActions_title", record_.place.name); }
+void SearchActionsDlg::PublishTexts() {
+  GetSkinResources().SetString(u"SearchActions_title", Words(record_.place.name));
+}
 
 void SearchActionsDlg::OnLayoutBound() {
   for (const auto& [word, action] : kActionWords) GetKeyboard()->SetItemEnabled(word, Fits(action, record_));

@@ -70,7 +70,7 @@ void PlacePage::PublishTexts() {
     SetText(std::u16string(prefix_).append(suffix), HasPlace() ? text : u"");
   };
   SetText(prefix_ + u"_cat_val", state_.res >= PlaceInfo::kCategory ? state_.CatTitle : u"");
-  setOfPlace(u"_val", state_.PoiTitle);
+  setOfPlace(u"_val", Words(state_.PoiTitle));
   setOfPlace(u"_info_txt", u"@search_poi_show_info_txt");
   for (size_t i = 0; i < std::size(kDetailLines); ++i) {
     setOfPlace(FormatWide(u"_attr%d_val", i + 1), state_.*kDetailLines[i].text);

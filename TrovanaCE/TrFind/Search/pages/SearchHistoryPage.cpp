@@ -52,5 +52,5 @@ SearchPage::Display SearchHistoryPage::GetDisplay() const {
 void SearchHistoryPage::PublishTexts() {
   SearchPage::PublishTexts();
   SetText(u"search_history_txt", entry_ ? entry_->place.description : u"");
-  SetText(u"search_history_val", entry_ ? entry_->place.name : u"");
+  SetText(u"search_history_val", entry_ ? Words(entry_->place.name) : u"");
 }
