@@ -360,6 +360,41 @@ TEST_F(Places, ATapOnAStreetNamesThatStreet) {
   EXPECT_GT(tapped, 10);
 }
 
+// A finger isn't so exact that it means the unnamed road and not the street that ends there.
+TEST_F(Places, ATapWhereAnUnnamedRoadBeginsNamesTheStreet) {
+  constexpr double kMissedByM = 3;
+  MapsDocument& maps = *GetCoreContext().maps;
+  const int chart = maps.FindChartAt(kCapital);
+  ASSERT_TRUE(maps.EnsureChartOpen(chart));
+  const auto streets = GetCoreContext().objects->GetStreets(chart);
+  ChartSheet roads;
+  ASSERT_TRUE(roads.Open(*maps.GetDescriptor(chart), ChartText::kRoads));
+  std::set<std::pair<int, int>> streetEnds;
+  std::vector<std::pair<PlanePoint, PlanePoint>> unnamed;
+  for (uint32_t road = 1; road < roads.Info().geometryCount; ++road) {
+    SheetElement line;
+    RoadName name;
+    if (!roads.ReadGeometry(road, line)) continue;
+    if (!streets->GetRoadName(road, name)) {
+      unnamed.emplace_back(line.points[0], line.points[1]);
+    } else {
+      for (const PlanePoint end : {line.points.front(), line.points.back()}) streetEnds.emplace(end.x, end.y);
+    }
+  }
+  int tapped = 0;
+  for (const auto& [first, second] : unnamed) {
+    if (!streetEnds.contains({first.x, first.y})) continue;
+    const GeoPoint from = roads.Camera().ScreenToGeo(first), to = roads.Camera().ScreenToGeo(second);
+    const double part = kMissedByM / GeoDistanceM(from, to);
+    const auto place = ObjInfo().FindNearest({std::lerp(from.lat, to.lat, part), std::lerp(from.lon, to.lon, part)},
+                                             ObjInfo::kStreetRadiusM, 10);
+    ASSERT_TRUE(place);
+    EXPECT_FALSE(place->street.empty()) << from.lat << " " << from.lon;
+    ++tapped;
+  }
+  EXPECT_GT(tapped, 10);
+}
+
 // A little outside its chart, where the next one begins or there is only the country's, a place is as near as inside.
 TEST_F(Places, ATapFindsWhatLiesBeyondTheBorderOfAChart) {
   const MapsDocument& maps = *GetCoreContext().maps;

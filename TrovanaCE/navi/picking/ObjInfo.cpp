@@ -72,18 +72,26 @@ public:
     return road.has_value();
   }
 
-  bool FindStreet(PlaceInfoShort& place) {
+  // An unnamed road counts as farther away by the margin: whoever points at a street may be nearer to the footpath beside
+  // it.
+  bool FindStreet(uint32_t marginM, PlaceInfoShort& place) {
     const PointD centre = {double(centre_.x), double(centre_.y)};
+    const double margin = roads_.Camera().MetresToPlanePixels(marginM);
+    double best = radius_ + margin;
     EdgeProjection nearest;
-    nearest.distance = radius_;
     std::optional<uint32_t> road;
     roads_.SetView(Around(centre_, radius_), kStreetLevel);
     for (ChartCursor object; roads_.NextVisible(object);) {
       if (object->kind != SheetObjectKind::kLine || !object.ReadAttributes() || object.Class() != kLineClass) continue;
+      RoadName name;
+      const double handicap = streets_.GetRoadName(object->index, name) ? 0 : margin;
       for (uint32_t part = 0; part < object->partCount && object.SelectPart(part); ++part) {
-        if (!object->part.rect.Touches(Around(centre_, nearest.distance))) continue;
+        if (best <= handicap || !object->part.rect.Touches(Around(centre_, best - handicap))) continue;
         for (SheetElement element; object.NextElement(element);) {
-          if (ProjectOnLine(centre, element.points, nearest.distance, nearest)) road = object->index;
+          const double limit = std::min(best - handicap, radius_);
+          if (limit <= 0 || !ProjectOnLine(centre, element.points, limit, nearest)) continue;
+          best = nearest.distance + handicap;
+          road = object->index;
         }
       }
     }
@@ -138,8 +146,10 @@ std::vector<int> ObjInfo::OpenChartsAround(GeoPoint point, double radiusM) const
 
 std::optional<PlaceInfoShort> ObjInfo::FindNearest(GeoPoint point, uint32_t streetRadiusM,
                                                    uint32_t houseRadiusM) const {
-  // Any house is better than a street.
-  const auto rank = [](const PlaceInfoShort& place) { return std::pair(place.house.empty(), place.distanceM); };
+  // Any house is better than a street, and a street is better than an unnamed road that is only a little nearer.
+  const auto rank = [houseRadiusM](const PlaceInfoShort& place) {
+    return std::pair(place.house.empty(), place.distanceM + (place.street.empty() ? houseRadiusM : 0));
+  };
   std::optional<PlaceInfoShort> nearest;
   for (const int chart : OpenChartsAround(point, std::max(streetRadiusM, houseRadiusM))) {
     // The roads of a country's own chart are but a sketch of its regions'.
@@ -163,7 +173,7 @@ std::optional<PlaceInfoShort> ObjInfo::FindInChart(int chart, GeoPoint point, ui
   place.chartTitle = record.title;
   SetBounds(record.rect, place);
   AddressFinder finder(roads, *streets, point, streetRadiusM);
-  if (!finder.FindHouse(houseRadiusM, place) && !finder.FindStreet(place)) return {};
+  if (!finder.FindHouse(houseRadiusM, place) && !finder.FindStreet(houseRadiusM, place)) return {};
   return place;
 }
 

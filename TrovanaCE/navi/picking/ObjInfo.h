@@ -44,7 +44,8 @@ public:
   ObjInfo();
 
   // Finds the nearest house within its radius, or else the nearest road within the street radius, on whichever side of a
-  // chart's border. A road gives no house number, and an unnamed road no names either.
+  // chart's border. A road gives no house number, and an unnamed road no names either; it is only taken when it is nearer
+  // than any street by more than the houses' radius.
   static constexpr uint32_t kStreetRadiusM = 1000, kHouseRadiusM = 100;
   std::optional<PlaceInfoShort> FindNearest(GeoPoint point, uint32_t streetRadiusM = kStreetRadiusM,
                                             uint32_t houseRadiusM = kHouseRadiusM) const;
