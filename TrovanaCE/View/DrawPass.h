@@ -12,8 +12,8 @@ struct DrawPass {
   const TrDrawParams& params;
   const TrCamera& camera;
   TrDeclutterGrid& grid;
-  const TrDeclutterGrid* placeNames;  // Names along lines keep off these. It may be null.
-  TrPolylineBatch& walk;              // at the object that is to be drawn
+  const TrDeclutterGrid* placeRoom;  // Names along lines keep off these. It may be null.
+  TrPolylineBatch& walk;             // at the object that is to be drawn
   NightColors& nightColors;
   TrScene3D& scene;
   bool raisesBuildings = false;

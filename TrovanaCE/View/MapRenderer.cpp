@@ -100,15 +100,15 @@ void TrMapRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, co
   const bool raisesBuildings = ShouldRaiseBuildings(params);
   const bool hasCharts =
       walk_.BeginWalk(*maps_, camera, params, ChooseFilter(params), scene_.IsOpen() && params.junctions3D);
-  const TrDeclutterGrid* const placeNames = params.IsFull() && hasCharts ? host_.FindPlaceNames() : nullptr;
+  const TrDeclutterGrid* const placeRoom = params.IsFull() && hasCharts ? host_.FindPlaceRoom() : nullptr;
   if (params.IsFull()) {
-    names_.BeginFrame(params, camera, grid, placeNames);
+    names_.BeginFrame(params, camera, grid, placeRoom);
   } else {
     names_.Clear();
   }
   if (!hasCharts) return;
 
-  DrawPass pass = {device, params, camera, grid, placeNames, walk_, nightColors_, scene_, raisesBuildings};
+  DrawPass pass = {device, params, camera, grid, placeRoom, walk_, nightColors_, scene_, raisesBuildings};
   labels_.suppressed = {suppressed_[0], suppressed_[1]};
   DrawSheets(pass);
   host_.DrawScene();

@@ -6,8 +6,9 @@ class TrDeclutterGrid;
 class SceneHost {
 public:
   virtual ~SceneHost() = default;
-  // The room that the names of places will take in this frame; null when there are none. The charts in view are open.
-  virtual const TrDeclutterGrid* FindPlaceNames() { return nullptr; }
+  // The room that places and whatever else lies over the map will take in this frame; null when there is nothing. The
+  // charts in view are open.
+  virtual const TrDeclutterGrid* FindPlaceRoom() { return nullptr; }
   // Draws the route and the raised objects, above roads and areas and below the names.
   virtual void DrawScene() = 0;
   // Draws what lies on top of the whole map.

@@ -173,8 +173,8 @@ void TrView::Draw(uint32_t styleScale) {
   if (ShowsPlaces()) places_->Draw(*device_, params_, camera_, grid_);
 }
 
-const TrDeclutterGrid* TrView::FindPlaceNames() {
-  return ShowsPlaces() ? &places_->FindNames(*device_, params_, camera_) : nullptr;
+TrDeclutterGrid* TrView::FindPlaceRoom() {
+  return ShowsPlaces() ? &places_->FindRoom(*device_, params_, camera_) : nullptr;
 }
 
 void TrView::DrawScene() {

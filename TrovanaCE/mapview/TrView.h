@@ -154,6 +154,8 @@ protected:
   virtual void DrawRoute() {}
   void DrawRouteManager() override {}
   virtual void DrawOverlays() {}
+  // The room that names along lines keep off; null in a frame without places.
+  TrDeclutterGrid* FindPlaceRoom() override;
   // Where on the screen the camera's centre belongs.
   virtual ScreenPoint FindScreenAnchor() const;
   void UpdateScreenAnchor();
@@ -176,7 +178,6 @@ private:
   void SetUpReach(double textFactor);
   void ChooseImages();
   bool ShowsPlaces() const { return !userMove_ && params_.IsFull() && params_.dynamicLayers; }
-  const TrDeclutterGrid* FindPlaceNames() override;
   void DrawScene() override;
 
   // The camera

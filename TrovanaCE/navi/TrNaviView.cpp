@@ -90,6 +90,14 @@ void TrNaviView::DrawOverlays() {
   route_->DrawOverlays(frame);
 }
 
+// A name under a panel couldn't be read.
+TrDeclutterGrid* TrNaviView::FindPlaceRoom() {
+  TrDeclutterGrid* const room = TrView::FindPlaceRoom();
+  if (!room) return nullptr;
+  for (const MapRect& panel : screen_->Covered()) room->MarkRect(panel);
+  return room;
+}
+
 TrNaviView::StartState TrNaviView::GetStartState() const {
   const CameraState camera = GetCameraState();
   const double pitch = camera.scale < Scales().zeroPitch ? camera.pitchDeg : GetUserPitch().value_or(0);

@@ -91,6 +91,7 @@ private:
   void DrawRoute() override;
   void DrawRouteManager() override;
   void DrawOverlays() override;
+  TrDeclutterGrid* FindPlaceRoom() override;
   void ShowFirstChart();
   void KeepCarAtAnchor();
   void LeaveOutForDriver();

@@ -68,13 +68,13 @@ public:
   // Of a colour, in the picture or a part of it.
   int Count(uint32_t color, const MapRect& part = {0, 0, kMapWidth, kMapHeight});
 
-  const TrDeclutterGrid* FindPlaceNames() override { return &placeNames; }
+  const TrDeclutterGrid* FindPlaceRoom() override { return &placeRoom; }
   void DrawScene() override;
   void DrawRouteManager() override {}
 
   TrCamera camera;
   TrDrawParams params;
-  TrDeclutterGrid grid{3}, placeNames{2};
+  TrDeclutterGrid grid{3}, placeRoom{2};
   MapOutputDevice device;
   TrScene3D scene;
   std::function<void()> drawRoute;

@@ -54,14 +54,16 @@ struct Panels : testing::Test {
     });
     return allocations;
   }
-  // The panels alone, on a plain ground.
+  // The panels alone, on a plain ground. Where they now cover another part of the map, that is drawn once more.
   ScreenPicture PanelPicture() {
-    story.Do([] {
-      jGraphics& graphics = View().GetDevice()->Graphics();
-      graphics.Clear(0x808080);
-      View().Panels().Draw(*View().GetDevice());
-      GetCoreContext().workSpace->RequestRepaint(graphics);
-    });
+    for (int round = 0; round < 2; ++round) {
+      story.Do([] {
+        jGraphics& graphics = View().GetDevice()->Graphics();
+        graphics.Clear(0x808080);
+        View().Panels().Draw(*View().GetDevice());
+        GetCoreContext().workSpace->RequestRepaint(graphics);
+      });
+    }
     return story.Picture();
   }
   // The same from panels that have kept nothing.

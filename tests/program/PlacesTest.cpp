@@ -468,6 +468,21 @@ TEST_F(Places, AFavouriteIsCalledWhatItsOwnerCalledIt) {
   EXPECT_EQ(std::ranges::count(ScreenTexts(), kName), 1);
 }
 
+TEST_F(Places, StreetNamesKeepOffTheirIcons) {
+  for (const double pitchDeg : {0, 50}) {
+    Look(kCapital, 7500, 0, pitchDeg);
+    const TrDeclutterGrid& taken = View().Places().FindRoom(*View().GetDevice(), View().Params(), View().GetCamera());
+    int icons = 0;
+    for (const auto& place : Drawn()) {
+      const ScreenPoint icon = {(place.box.left + place.box.right) / 2, place.box.top + 10};
+      if (!View().GetViewRect().HasInside(icon)) continue;
+      EXPECT_TRUE(taken.TestPoint(icon)) << icon.x << " " << icon.y << " " << pitchDeg;
+      ++icons;
+    }
+    EXPECT_GT(icons, 2);
+  }
+}
+
 TEST_F(Places, ATapOnAnIconFindsItsPlaceAlsoFarAwayOnATiltedMap) {
   int farAway = 0;
   for (const double rotation : {0, 90, 180, 270}) {

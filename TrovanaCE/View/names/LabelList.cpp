@@ -56,9 +56,9 @@ bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& place
   return true;
 }
 
-bool CrossesPlaceName(const TrDeclutterGrid* placeNames, const PlacedBox& placed, const DirectionD& direction) {
-  const auto isFree = [placeNames](const MapRect& piece) { return !placeNames->TestRect(piece); };
-  return placeNames && direction.IsSet() && !ForEachPiece(placed, direction, isFree);
+bool CrossesPlace(const TrDeclutterGrid* placeRoom, const PlacedBox& placed, const DirectionD& direction) {
+  const auto isFree = [placeRoom](const MapRect& piece) { return !placeRoom->TestRect(piece); };
+  return placeRoom && direction.IsSet() && !ForEachPiece(placed, direction, isFree);
 }
 
 bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) const {
@@ -71,7 +71,7 @@ bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) co
 }
 
 void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid,
-                             const TrDeclutterGrid* placeNames) {
+                             const TrDeclutterGrid* placeRoom) {
   if (items_.empty() || !CanKeep(params, camera)) {
     Clear();
     reference_ = camera.GetState();
@@ -84,7 +84,7 @@ void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera,
   size_t kept = 0, end = 0;
   for (Item& item : items_) {
     if (!MoveTo(camera, params.viewRect, item)) continue;
-    if (CrossesPlaceName(placeNames, item.style.placed, item.direction)) continue;
+    if (CrossesPlace(placeRoom, item.style.placed, item.direction)) continue;
     const size_t length = size_t{item.textLength} + item.fontLength;
     std::copy_n(text_.data() + item.text, length, text_.data() + end);
     item.text = end;

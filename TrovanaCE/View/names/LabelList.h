@@ -27,14 +27,14 @@ struct MapLabel {
 // Marks the room of a placed name in the grid. False when it isn't free or reaches out of the view.
 bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& placed, const DirectionD& direction);
 // True when a name along a line would lie across the name of a place. The grid may be null.
-bool CrossesPlaceName(const TrDeclutterGrid* placeNames, const PlacedBox& placed, const DirectionD& direction);
+bool CrossesPlace(const TrDeclutterGrid* placeRoom, const PlacedBox& placed, const DirectionD& direction);
 
 class TrLabelList {
 public:
   // Keeps the last frame's names that are still valid, moves them to their new places and marks these in the grid. When
   // the view has changed too much, it drops them all.
   void BeginFrame(const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid& grid,
-                  const TrDeclutterGrid* placeNames);
+                  const TrDeclutterGrid* placeRoom);
   void Clear();
 
   // An object has one name only. Ask before another one takes room.

@@ -183,7 +183,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
   if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return true;
-  if (CrossesPlaceName(pass.placeNames, style.placed, label.direction)) return false;
+  if (CrossesPlace(pass.placeRoom, style.placed, label.direction)) return false;
   if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return true;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),

@@ -94,22 +94,25 @@ void TrOnlinePoiLayer::SetDriverCourse(std::optional<double> courseDeg) {
 
 void TrOnlinePoiLayer::CommitSelection() { previous_ = std::exchange(highlighted_, std::nullopt); }
 
-const TrDeclutterGrid& TrOnlinePoiLayer::FindNames(MapOutputDevice& device, const TrDrawParams& params,
-                                                   const TrCamera& camera) {
+TrDeclutterGrid& TrOnlinePoiLayer::FindRoom(MapOutputDevice& device, const TrDrawParams& params,
+                                                  const TrCamera& camera) {
   const Frame frame = {device, params, camera};
-  nameGrid_.SetRect(params.viewRect);
-  if (!objects_) return nameGrid_;
+  room_.SetRect(params.viewRect);
+  if (!objects_) return room_;
   UpdateChoice(frame);
-  for (const Place& place : places_) {
+  const auto mark = [&](const Place& place) {
     ScreenPoint at;
     RowScale scale;
-    if (place.firstName == place.endName || !Project(params, camera, place.at, at, &scale)) continue;
-    if (scale.x <= kSmallestName) continue;
+    if (!Project(params, camera, place.at, at, &scale) || scale.x <= kSmallestIcon) return;
+    room_.MarkRect(place.icon.Moved(at.x, at.y));
+    if (scale.x <= kSmallestName) return;
     for (size_t i = place.firstName; i < place.endName; ++i) {
-      nameGrid_.MarkRect(names_[i].style.placed.box.Moved(at.x, at.y));
+      room_.MarkRect(names_[i].style.placed.box.Moved(at.x, at.y));
     }
-  }
-  return nameGrid_;
+  };
+  for (const Place& place : places_) mark(place);
+  if (framed_) mark(*framed_);
+  return room_;
 }
 
 void TrOnlinePoiLayer::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
@@ -282,10 +285,12 @@ TrOnlinePoiLayer::Place TrOnlinePoiLayer::Measure(const Frame& frame, const Item
     if (auto* symbol = std::get_if<SymbolStyle>(&style)) {
       frame.device.MeasureLabel({}, *symbol);
       addBox(symbol->placed.box);
+      place.icon = symbol->placed.box;
     } else if (auto* icon = std::get_if<IconStyle>(&style)) {
       frame.device.MeasureIcon({}, *icon);
       iconSize = {icon->width, icon->height};
       addBox(icon->placed.box);
+      place.icon = icon->placed.box;
     } else if (const auto* text = std::get_if<TextStyle>(&style)) {
       const size_t begin = letters_.size();
       letters_ += text->text;

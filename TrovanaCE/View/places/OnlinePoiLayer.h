@@ -26,9 +26,9 @@ public:
 
   // The objects must outlive the layer or be taken back with null. Without them only the pending marker is drawn.
   void SetObjects(ObjectLayers* objects);
-  // Chooses the places of this frame, and marks the room of their names in the grid that it returns. The map draws first,
-  // and so its names can keep off them.
-  const TrDeclutterGrid& FindNames(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera);
+  // Chooses the places of this frame, and marks the room of their icons and names in the grid that it returns. The map
+  // draws first, and so its names can keep off them.
+  TrDeclutterGrid& FindRoom(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera);
   // The layer has a grid of its own, so the names of the map never push a place away.
   void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera, TrDeclutterGrid&) override;
 
@@ -97,6 +97,7 @@ private:
     MapPoint at;
     TrPresentation::Variant* variant;
     MapRect box = kNoBounds;
+    MapRect icon = {};  // or of the symbol
     size_t firstName = 0;
     size_t endName = 0;
   };
@@ -168,7 +169,7 @@ private:
   DirectionSectors sectors_;
   std::vector<DrawnPlace> drawn_;
 
-  TrDeclutterGrid nameGrid_{2};
+  TrDeclutterGrid room_{2};
 
   // These are kept for their memory only.
   TrDeclutterGrid grid_{2};

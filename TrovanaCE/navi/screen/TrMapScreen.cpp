@@ -11,6 +11,7 @@
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
 #include "skin/ScreenPalette.h"
+#include "skin/cells/TextCell.h"
 
 namespace {
 
@@ -39,6 +40,34 @@ bool Release(TrPanel& panel, ScreenPoint point) {
   const bool hasKeys = panel.GetKeyboard() && !panel.GetKeyboard()->IsKeyboardHidden();
   return panel.PanelPointerUp(point) || hasKeys;
 }
+
+// What a cell paints over. The image of a button fills it, and other images lie on a card.
+MapRect PaintedRect(TextCell& cell) {
+  const CellContent& content = cell.GetContent();
+  if (content.kind == CellContent::Kind::kIndicatorRect) return {};
+  if (content.kind == CellContent::Kind::kIndicator) return content.ExtRect();
+  const CellStyle* const style = content.StyleFor(cell);
+  const bool isFilled = style && style->fill != CellStyle::Fill::kNone;
+  return isFilled || !content.GetInvoke().empty() || !content.text.empty() ? cell.GetContentRect() : MapRect();
+}
+
+// Finds what the visible cells cover. Those on a card lie within it.
+class CoverFinder final : public CellVisitor {
+public:
+  explicit CoverFinder(std::vector<MapRect>& covered) : covered_(covered) {}
+
+  VisitStep Enter(LayoutCell& cell) override {
+    if (!cell.IsVisible()) return VisitStep::kSkip;
+    TextCell* const shown = cell.AsTextCell();
+    const MapRect rect = shown ? PaintedRect(*shown) : MapRect();
+    if (rect.IsEmpty()) return VisitStep::kDescend;
+    covered_.push_back(rect);
+    return VisitStep::kSkip;
+  }
+
+private:
+  std::vector<MapRect>& covered_;
+};
 
 bool IsOver(const std::optional<uint32_t>& since, uint32_t now, uint32_t ms) {
   return since && static_cast<int32_t>(now - *since) > static_cast<int32_t>(ms);
@@ -299,4 +328,17 @@ void TrMapScreen::DrawPanels(MapOutputDevice& device) {
 
 void TrMapScreen::DrawMenuPanel(MapOutputDevice& device) {
   if (IsCurrentPanel()) Draw(menu_, device);
+}
+
+bool TrMapScreen::UpdateCovered() {
+  newlyCovered_.clear();
+  CoverFinder finder(newlyCovered_);
+  const auto add = [&finder](const TrPanel& panel) {
+    LayoutCell* const root = panel.IsLoaded() && panel.GetKeyboard() ? panel.GetKeyboard()->GetRootCell() : nullptr;
+    if (root) root->Visit(finder);
+  };
+  add(buttons_);
+  if (driveShown_) add(drive_);
+  covered_.swap(newlyCovered_);
+  return covered_ != newlyCovered_;
 }

@@ -7,6 +7,8 @@
 
 #include <functional>
 #include <optional>
+#include <span>
+#include <vector>
 
 #include "core/Settings.h"
 #include "guidance/panels/NavButtonsPanel.h"
@@ -68,6 +70,10 @@ public:
   void DrawDrivePanel(MapOutputDevice& device, bool shown);
   void DrawPanels(MapOutputDevice& device);
   void DrawMenuPanel(MapOutputDevice& device);
+  // Notes what the buttons and the drive panel cover, once they have been drawn. False when that is the same as before.
+  bool UpdateCovered();
+  // The rectangles, for those who keep names off them.
+  std::span<const MapRect> Covered() const { return covered_; }
 
 private:
   void EndMenuClick();
@@ -89,7 +95,9 @@ private:
   SettingsList menuSettings_;  // The menu panel's items show their values.
   TrPanel menu_;               // It is shown while it has a screen's name.
   bool driveShown_ = true;
-  bool menuJustOpened_ = false;  // The touch that is being handled has opened it.
+  std::vector<MapRect> covered_;
+  std::vector<MapRect> newlyCovered_;  // It is kept for its memory only.
+  bool menuJustOpened_ = false;        // The touch that is being handled has opened it.
   bool keepMenu_ = false;
 
   std::function<bool(ScreenPoint)> tapHandler_;

@@ -88,10 +88,11 @@ void TrNavPanels::Draw(MapOutputDevice& device) {
   TakeMapRect();
 }
 
-// The room for the map is known only once the panels have been drawn, so a change needs another frame.
+// The room for the map and its names is known only once the panels have been drawn, so a change needs another frame.
 void TrNavPanels::TakeMapRect() {
   const MapRect& rect = MapIndicators::StateAt(kMapCell);
-  if (std::exchange(mapRect_, rect) != rect) AddSystemMessage(SystemMessageId::kRedraw);
+  const bool isMoved = std::exchange(mapRect_, rect) != rect;
+  if (screen_.UpdateCovered() || isMoved) AddSystemMessage(SystemMessageId::kRedraw);
 }
 
 void TrNavPanels::OnResize() {

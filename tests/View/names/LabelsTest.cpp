@@ -152,8 +152,8 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
   sheet.Point({100, 120}, look(kBlue));  // a town has no other place
   TestMap map(sheet);
   const auto drawWith = [&map](const MapRect& placeName) {
-    map.placeNames.SetRect({0, 0, kMapWidth, kMapHeight});
-    map.placeNames.MarkRect(placeName);
+    map.placeRoom.SetRect({0, 0, kMapWidth, kMapHeight});
+    map.placeRoom.MarkRect(placeName);
     map.Draw();
     EXPECT_EQ(map.Count(kRed, placeName), 0);
     return map.Count(kRed, {70, 0, 130, kMapHeight}) > 3 * kLetter ? u"middle" : map.Count(kRed) > 0 ? u"half" : u"";
@@ -174,8 +174,8 @@ TEST(Labels, OfStreetsTryBothHalves) {
     sheet.Point({x, 60}, look(kBlue));
     sheet.Line({{20, 80}, {180, 80}}, look(kRed), kLabelClass);
     TestMap map(sheet);
-    map.placeNames.SetRect({0, 0, kMapWidth, kMapHeight});
-    map.placeNames.MarkRect({90, 60, 110, 80});
+    map.placeRoom.SetRect({0, 0, kMapWidth, kMapHeight});
+    map.placeRoom.MarkRect({90, 60, 110, 80});
     map.Draw();
     EXPECT_GT(map.Count(kBlue), 2 * kLetter) << x;
     EXPECT_GT(map.Count(kRed), 2 * kLetter) << x;
