@@ -11,6 +11,7 @@
 #include "mapdata/MapsDocument.h"
 #include "netsvc/traffic/JamManager.h"
 #include "netsvc/traffic/TariRecordList.h"
+#include "skin/TrResources.h"
 
 NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene)
     : workSpace_(workSpace), points_(&camera), line_(scene) {}
@@ -55,8 +56,13 @@ void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
 void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {
   wantsRedraw_ = false;
   frame.Draw(line_);
-  if (isUserMove) return frame.Draw(points_);
+  if (isUserMove) return DrawPoints(frame);
   if (jams_ && frame.params.IsFull()) frame.Draw(jams_->GetRenderer());
+}
+
+void NaviRoute::DrawPoints(const Frame& frame) {
+  points_.SetMarks(Localize(u"@start_mark", u"S"), Localize(u"@finish_mark", u"F"));
+  frame.Draw(points_);
 }
 
 void NaviRoute::DrawRouteManager(const Frame& frame) {
@@ -66,7 +72,7 @@ void NaviRoute::DrawRouteManager(const Frame& frame) {
 void NaviRoute::DrawOverlays(const Frame& frame) {
   if (manager_) arrows_.DrawManeuverArrows(frame.device, frame.params, frame.camera, manager_->GetRouteView());
   frame.Draw(markers_);
-  frame.Draw(points_);
+  DrawPoints(frame);
   car_.SetApproachDistance(GetApp().IsViewCarZone() ? static_cast<uint32_t>(std::max(GetApp().GetWarnApproach(), 0))
                                                     : 0);
   frame.Draw(car_);

@@ -58,6 +58,7 @@ public:
   void DrawOverlays(const Frame& frame);
 
 private:
+  void DrawPoints(const Frame& frame);
   void OnRouteChanged() override;
   void OnRoutePointReached(GeoPoint point, std::u16string_view text) override;
 

@@ -140,8 +140,8 @@ void SavedRoutes::Draw(MapOutputDevice& device, const TrDrawParams& params, cons
     ScreenPoint at;
     if (!camera.GeoToScreenEx(position, at) || (params.tilted && at.y < camera.Perspective().HorizonY())) return;
     if (at.x <= box.left || at.x >= box.right || at.y <= box.top || at.y >= box.bottom) return;
-    const std::u16string label = what.kind == RoutePointHit::kStart    ? u"S"
-                                 : what.kind == RoutePointHit::kFinish ? u"F"
+    const std::u16string label = what.kind == RoutePointHit::kStart    ? startMark_
+                                 : what.kind == RoutePointHit::kFinish ? finishMark_
                                                                        : MbToWcs(std::to_string(what.via + 1));
     DrawPointMarker(device.Graphics(), at, unit, label);
   });

@@ -43,6 +43,11 @@ public:
   GeoPoint GetVia(size_t index) const;
   bool HasPoints() const { return GetStart().IsSet() || GetFinish().IsSet() || CountVias() != 0; }
 
+  // The letters on the map that mark both ends.
+  void SetMarks(std::u16string_view start, std::u16string_view finish) {
+    startMark_ = start;
+    finishMark_ = finish;
+  }
   void SetStart(GeoPoint position) { EditCurrent().SetStart(position); }
   void SetFinish(GeoPoint position) { EditCurrent().SetFinish(position); }
   // Behind the others. False when there is no room for more.
@@ -78,4 +83,6 @@ private:
   std::u16string folder_;
   std::vector<BookmarkGroup> groups_;
   UserFile file_;
+  std::u16string startMark_ = u"S";
+  std::u16string finishMark_ = u"F";
 };
