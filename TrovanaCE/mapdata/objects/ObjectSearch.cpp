@@ -216,22 +216,27 @@ std::optional<std::u16string> ObjectSearch::LettersOfResults() const {
   }
   std::ranges::sort(letters);
   letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
+  // Charts may leave a later word of one letter out of their index, such as that of "13-й проезд".
+  if (capitals_.empty() && !set_.IsLayer()) {
+    std::erase_if(letters, [this](char16_t letter) { return !IsAnyAccepted(set_.GetLetter(letter)); });
+  }
   if (typeNames_ && capitals_.empty()) typeNames_->MergeInitials(letters);
   return letters;
 }
 
+bool ObjectSearch::IsAnyAccepted(WordRange words) const {
+  ObjectWord word;
+  for (uint32_t i = words.begin; i < words.end; ++i) {
+    if (set_.ReadWord(i, word) && Accepts(word) && IsInArea(word.record)) return true;
+  }
+  return false;
+}
+
 std::optional<std::u16string> ObjectSearch::LettersOfIndex() const {
-  const auto isAnyAccepted = [this](WordRange words) {
-    ObjectWord word;
-    for (uint32_t i = words.begin; i < words.end; ++i) {
-      if (set_.ReadWord(i, word) && Accepts(word) && IsInArea(word.record)) return true;
-    }
-    return false;
-  };
   std::u16string letters;
   if (capitals_.empty()) {
     for (uint32_t c = 1; c < std::min(set_.LetterCount(), 0x10000u); ++c) {
-      if (isAnyAccepted(set_.GetLetter(static_cast<char16_t>(c)))) letters += static_cast<char16_t>(c);
+      if (IsAnyAccepted(set_.GetLetter(static_cast<char16_t>(c)))) letters += static_cast<char16_t>(c);
     }
     if (typeNames_) typeNames_->MergeInitials(letters);
     return letters;
@@ -246,7 +251,7 @@ std::optional<std::u16string> ObjectSearch::LettersOfIndex() const {
     longer.back() = WcharToUpper(text[SkipDelimiters(text) + capitals_.size()]);
     if (longer.back() == kNumeroSign && set_.IsLayer()) return {};  // what stands behind it may be typed, too
     const uint32_t end = std::max(set_.FindWords(longer, words).end, words.begin + 1);
-    if (longer.back() != 0 && isAnyAccepted({words.begin, end})) letters += longer.back();
+    if (longer.back() != 0 && IsAnyAccepted({words.begin, end})) letters += longer.back();
     words.begin = end;
   }
   return letters;

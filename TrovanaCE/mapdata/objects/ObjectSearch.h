@@ -94,6 +94,7 @@ private:
   double DistanceKm(MapPoint at) const;
   bool Accepts(const ObjectWord& word) const;
   bool IsInArea(ObjectHandle object) const;
+  bool IsAnyAccepted(WordRange words) const;
   std::optional<std::u16string> LettersOfIndex() const;
   std::optional<std::u16string> LettersOfResults() const;
 

@@ -325,6 +325,31 @@ TEST(ObjectSearch, ACentreOutsideTheAreaHoldsToo) {
   EXPECT_GT(search.Results()[0].distanceKm, 1000);
 }
 
+// Charts leave out later words of one letter. That another town has a street with this letter is of no use.
+TEST(ObjectSearch, OffersNoLetterOfAWordThatIsNotInTheIndex) {
+  constexpr char16_t kLetter = u'Й';
+  ObjectSetWriter writer(ObjectSetKind::kStreets);
+  const uint16_t here = writer.AddCategory(u"Here", u"Here"), there = writer.AddCategory(u"There", u"There");
+  writer.AddNamed({}, u"13-й проезд", here);
+  writer.AddNamed({}, u"Йодная улица", there);
+  std::vector<uint8_t> file = writer.Finish();
+  ObjectSetHeader header;
+  std::memcpy(&header, file.data(), sizeof header);
+  uint8_t* const place = &file[header.letters.offset + kLetter * sizeof(ObjectLetter)];
+  ObjectLetter letter;
+  std::memcpy(&letter, place, sizeof letter);
+  ASSERT_EQ(letter.count, 2u);
+  letter = {letter.first + 1, 1};
+  std::memcpy(place, &letter, sizeof letter);
+
+  MapObjectSet streets;
+  ASSERT_TRUE(streets.Open(std::make_unique<jMemStream>(std::move(file)), kCpUtf8));
+  streets.Categories().SetEnabled(there, false);
+  ObjectSearch search(streets);
+  ASSERT_EQ(search.Begin(u"").size(), 1u);
+  EXPECT_EQ(search.GetNextLetters(), u"1П");
+}
+
 TEST(ObjectSearch, OffersOnlyTheLettersOfWhatIsNear) {
   ObjectSetWriter writer(ObjectSetKind::kLayer);
   for (int i = 0; i < 5; ++i) writer.AddObject(GeoToMap({10, 10 + i * 0.001}), Named(1, u"Near"));
