@@ -1,5 +1,5 @@
 // Case conversion for the letters that the program's own case tables lack: č, š, ž, ł, ő and the other accented letters
-// of central Europe. Those tables can't be extended, since the word indexes of charts are sorted by them, but what the
+// of central Europe, and ß, which they take for a capital ÿ. Those tables can't be changed, since the word indexes of charts are sorted by them, but what the
 // user types must find a name in either case. Any thread may call these.
 #pragma once
 
@@ -22,8 +22,10 @@ inline char16_t ToCapitalLetter(char16_t c) {
   return SmallAccentedLetter(before) == c ? before : WcharToUpper(c);
 }
 
+inline char16_t ToSmallLetter(char16_t c) { return c == u'ß' ? c : SmallAccentedLetter(WcharToLower(c)); }
+
 inline std::u16string ToSmallLetters(std::u16string_view text) {
   std::u16string small(text);
-  for (char16_t& c : small) c = SmallAccentedLetter(WcharToLower(c));
+  for (char16_t& c : small) c = ToSmallLetter(c);
   return small;
 }

@@ -51,12 +51,12 @@ TEST(Typing, LatinAccentsDigitsAndCyrillicOnTheScreenAndOnARealKeyboard) {
   Story story;
   Ask(story, typed, u"x");
   EXPECT_TRUE(ScreenShows(u"Question"));
-  TapKeys(story, {u"key_backspace", u"key_shift", u"O", u"k", u"Accents", u"key_shift", u"Š", u"Digits", u"4", u"k_@",
-                  u"Qwerty"});
+  TapKeys(story, {u"key_backspace", u"key_shift", u"O", u"k", u"Accents", u"key_shift", u"Š", u"ß", u"’", u"Digits",
+                  u"4", u"k_@", u"Qwerty"});
   TapKeys(story, {u"key_space", u"kbd_ChangeLang", u"ж"});
   Type(story, u"é!\b");
   story.Press(kKeyEnter);
-  EXPECT_EQ(typed, (Typed{kDialogOk, true, u"OkŠ4@ жé"}));
+  EXPECT_EQ(typed, (Typed{kDialogOk, true, u"OkŠß’4@ жé"}));
 
   Ask(story, typed, u"12", true);
   TapKeys(story, {u".", u"5", u"StdButtonBack"});

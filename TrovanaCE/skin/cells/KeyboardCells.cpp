@@ -59,9 +59,9 @@ bool ArrowNeighbourLess(const MapRect& current, int key, const MapRect& a, const
 void KeyMap::SetKeyChars(std::u16string_view name, std::u16string_view characters, bool searchable) {
   KeyDef& key = keys[std::u16string(name)] = {};
   for (const char16_t c : characters.substr(0, kMaxKeyChars)) {
-    key.lower += WcharToLower(c);
+    key.lower += ToSmallLetter(c);
     key.upper += ToCapitalLetter(c);
-    if (searchable) keyOfCharacter[WcharToLower(c)] = name;
+    if (searchable) keyOfCharacter[ToSmallLetter(c)] = name;
   }
 }
 
