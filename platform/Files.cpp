@@ -243,6 +243,31 @@ std::vector<FileEntry> ListFolder(std::u16string_view path) {
   return sorted;
 }
 
+std::vector<std::u16string> FindDeadLinks(std::u16string_view folder) {
+  const auto root = CurrentRoot();
+  std::string name;
+  Place place;
+  if (!RootName(folder, name)) return {};
+  if (root->Locate(name, place) && place.exists) name = place.FullName();
+  const auto isDead = [&root](int parent, const std::string& parentName, const char* link) {
+    struct stat status;
+    return fstatat(parent, link, &status, AT_SYMLINK_NOFOLLOW) == 0 && S_ISLNK(status.st_mode) &&
+           !root->Open(JoinNames(parentName, link), O_PATH);
+  };
+  std::vector<std::u16string> links;
+  const auto add = [&links](const std::string& link) { links.push_back(FromUtf8(link)); };
+  if (place.exists && isDead(place.folder.Get(), place.folderName, place.name.c_str())) add(name);
+  Descriptor listed = root->Open(name, O_RDONLY | O_DIRECTORY);
+  DIR* entries = listed ? fdopendir(listed.Get()) : nullptr;
+  if (!entries) return links;
+  listed.Release();
+  while (const dirent* entry = readdir(entries)) {
+    if (isDead(dirfd(entries), name, entry->d_name)) add(JoinNames(name, entry->d_name));
+  }
+  closedir(entries);
+  return links;
+}
+
 bool FindEntry(std::u16string_view path, FileEntry& entry) {
   std::string name;
   if (!RootName(path, name)) return false;

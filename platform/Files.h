@@ -70,6 +70,8 @@ struct FileEntry {
 
 // Lists a folder in the order of the case-folded names, without "." and "..".
 std::vector<FileEntry> ListFolder(std::u16string_view path);
+// Names the links, from the root on, that are not followed because they lead out of it or nowhere: the folder or those in it.
+std::vector<std::u16string> FindDeadLinks(std::u16string_view folder);
 // False when there is no such entry.
 bool FindEntry(std::u16string_view path, FileEntry& entry);
 

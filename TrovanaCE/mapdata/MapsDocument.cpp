@@ -5,10 +5,13 @@
 
 #include "TrUtils/CoreThread.h"
 #include "TrUtils/files/Paths.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/CodePage.h"
 #include "core/CoreContext.h"
 #include "mapdata/AtlasBuilder.h"
 #include "mapdata/AtlasFile.h"
 #include "mapdata/chart/ChartDescriptor.h"
+#include "platform/Files.h"
 #include "platform/Text.h"
 #include "style/TrResCatalog.h"
 
@@ -43,6 +46,12 @@ MapsDocument::~MapsDocument() = default;
 std::u16string MapsDocument::AtlasPath() const { return GetMapsFolder() + u"TrMaps.atlas"; }
 
 bool MapsDocument::Load() {
+  for (const std::u16string& folder : folders_) {
+    for (const std::u16string& link : platform::FindDeadLinks(folder)) {
+      LogPrintf("No maps are read from '%s': it is a link that leads out of the device's folder.",
+                WcsToMb(link).c_str());
+    }
+  }
   jFileStream file;
   std::vector<ChartRecord> charts;
   if (file.Open(AtlasPath()) && ReadAtlas(file, charts)) {

@@ -240,6 +240,18 @@ TEST(Atlas, MarksDamagedChartsAndLeavesThemOut) {
   EXPECT_FALSE(Start().rescanned);
 }
 
+TEST(Atlas, SaysWhichMapsLieBehindALinkThatIsNotFollowed) {
+  MapFolder otherDisk, folder;
+  otherDisk.Write("town.trmap", kTown);
+  std::filesystem::create_symlink(otherDisk.Path("town.trmap"), folder.Path("linked.trmap"));
+  for (int start = 1; start <= 2; ++start) {
+    EXPECT_EQ(Start().maps.GetChartCount(), 0);
+    const std::string log = folder.Log();
+    EXPECT_EQ(std::ranges::count(log, '\n'), start) << log;
+    EXPECT_NE(log.find("Maps/linked.trmap"), std::string::npos) << log;
+  }
+}
+
 TEST(Atlas, TakesChartsOfTwoFoldersAndFromElsewhere) {
   MapFolder folder;
   std::filesystem::create_directory(folder.Path("Subset"));

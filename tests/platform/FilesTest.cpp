@@ -121,6 +121,11 @@ TEST_F(FilesTest, NothingLeavesTheRoot) {
   std::string names;
   for (const FileEntry& entry : ListFolder(u"\\")) names += ToUtf8(entry.name) + " ";
   EXPECT_EQ(names, "absolute Navi near real ");
+  std::vector<std::u16string> dead = FindDeadLinks(u"\\");
+  std::ranges::sort(dead);
+  EXPECT_EQ(dead, (std::vector<std::u16string>{u"Secret.txt", u"out", u"up"}));
+  EXPECT_EQ(FindDeadLinks(u"\\OUT\\"), (std::vector<std::u16string>{u"out"}));
+  EXPECT_TRUE(FindDeadLinks(u"\\near").empty());
   EXPECT_EQ(std::distance(fs::directory_iterator(outside), {}), 1);
   fs::remove_all(outside);
 }
