@@ -227,6 +227,10 @@ TEST_F(ServedLayers, AReportShowsAtOnceThenWarnsOthersAndAgesAway) {
   EXPECT_EQ(ScreenName(), u"");
   ASSERT_EQ(Layers().Reports().Own().size(), 1u);
   const GeoPoint place = Layers().Reports().Own()[0].position;
+  Stand(car, 1);
+  EXPECT_TRUE(ScreenShows(u"@say_report_taken"));  // its icon lies under the car
+  Stand(car, 6);
+  EXPECT_FALSE(ScreenShows(u"@say_report_taken"));
 
   ASSERT_TRUE(story.WaitUntil([] { return Layers().Reports().Own().empty(); }, 2 * kPollMs));
   const SentMessages sent(server, "dpoi", u"ann");

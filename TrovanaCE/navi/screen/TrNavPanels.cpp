@@ -1,8 +1,10 @@
 #include "navi/screen/TrNavPanels.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "TrUtils/NumCast.h"
+#include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/result/RouteResult.h"
@@ -11,6 +13,8 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "gpsrx/BaudRate.h"
+#include "navi/NaviOnlineLayers.h"
+#include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "skin/cells/MapIndicators.h"
@@ -31,6 +35,15 @@ bool WaitsForPosition() {
 }
 
 int Whole(double value) { return SaturateCast<int>(value); }
+
+// The icon of a new report lies under the car.
+bool HasJustReported() {
+  constexpr double kToldForDays = 5.0 / 86400;
+  const double now = OleNow();
+  return std::ranges::any_of(GetCoreContext().view->OnlineLayers().Reports().Own(), [now](const OnlinePoint& report) {
+    return report.time <= now && now - report.time < kToldForDays;
+  });
+}
 
 }  // namespace
 
@@ -58,6 +71,7 @@ std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
     message_ = FormatWide(u"%s: COM%d %d", Localize(u"@mess_search_gps"), app.GetComPort(), BaudOf(app.GetComSpeed()));
   }
   if (!message_.empty()) return message_;
+  if (HasJustReported()) return u"@say_report_taken";
   const double state = app.GetGpsState();
   if (state < 0 && WaitsForPosition()) return u"@txt_route_waits";
   if (state <= -2) return u"@txt_GPS_off";
