@@ -12,6 +12,8 @@ namespace {
 
 // Other programs need a moment to turn their sound down.
 constexpr auto kAnnounceTime = std::chrono::milliseconds(300);
+// A device that works stops in far less.
+constexpr auto kStopTime = std::chrono::milliseconds(2000);
 // This is one percent of full volume on both channels.
 constexpr double kVolumePercent = 42949672.95;
 
@@ -29,7 +31,7 @@ void SoundQueue::Queue(std::string path, int volumePercent) {
   changed_.notify_all();
 }
 
-void SoundQueue::Finish(uint32_t waitMs) {
+bool SoundQueue::Finish(uint32_t waitMs) {
   {
     std::unique_lock lock(mutex_);
     changed_.wait_for(lock, std::chrono::milliseconds(waitMs), [this] { return paths_.empty() && !playing_; });
@@ -38,7 +40,8 @@ void SoundQueue::Finish(uint32_t waitMs) {
   }
   changed_.notify_all();
   player_.Stop();
-  if (thread_.joinable()) thread_.join();
+  std::unique_lock lock(mutex_);
+  return changed_.wait_for(lock, kStopTime, [this] { return !playing_; });
 }
 
 void SoundQueue::ThreadMain() {

@@ -17,7 +17,10 @@ class HostProgram;
 class SoundQueue {
 public:
   explicit SoundQueue(const HostProgram& hostProgram) : hostProgram_(hostProgram) {}
-  ~SoundQueue() { Finish(0); }
+  ~SoundQueue() {
+    Finish(0);
+    thread_.join();
+  }
   SoundQueue(const SoundQueue&) = delete;
   SoundQueue& operator=(const SoundQueue&) = delete;
 
@@ -25,8 +28,9 @@ public:
 
   // Queues a prompt by its device path in UTF-8; a trailing "*" is dropped. Nothing is queued at volume 0.
   void Queue(std::string path, int volumePercent);
-  // Lets what is queued play on, at most that long, and ends the thread. For the end of the program.
-  void Finish(uint32_t waitMs);
+  // Lets what is queued play on, at most that long, and then nothing more. False when the device doesn't let go of a sound:
+  // the thread, and whoever destroys the queue, may then wait for ever. For the end of the program.
+  bool Finish(uint32_t waitMs);
 
 private:
   void ThreadMain();

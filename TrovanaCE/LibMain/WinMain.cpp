@@ -1,5 +1,6 @@
 #include "LibMain/WinMain.h"
 
+#include <cstdlib>
 #include <system_error>
 #include <thread>
 
@@ -72,8 +73,10 @@ int Run(const Options& options) {
   AddSystemMessage(SystemMessageId::kShutdown);  // The window may have been destroyed while the core still runs.
   core.join();
   hostProgram.TellInFront(false);
-  sounds.Finish(kLastWordsMs);
-  return started ? 0 : -1;
+  const int code = started ? 0 : -1;
+  // A sound server that hangs would keep the process, and that the receiver's port. All is saved by now.
+  if (!sounds.Finish(kLastWordsMs)) std::_Exit(code);
+  return code;
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 // The host side: window messages become events, commands reach the device, prompts play.
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <chrono>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include "LibMain/DeviceServices.h"
 #include "LibMain/MainWindow.h"
@@ -178,7 +180,7 @@ TEST_F(HostTest, PromptsPlayInOrderWithinOneAnnouncement) {
   sounds.Queue("\\Navi\\missing.wav", 60);
   sounds.Queue("\\Navi\\left.wav*", 60);
   sounds.Queue("\\Navi\\NOW.WAV", 100);
-  sounds.Finish(60000);
+  EXPECT_TRUE(sounds.Finish(60000));
   EXPECT_EQ(Journal(), Announcement("NAV_VOICE_GUIDANCE", 1) + Announcement("NAVI_START_GUIDENCE", 0) +
                            "sound \\Navi\\turn.wav\nsound \\Navi\\left.wav\nsound \\Navi\\NOW.WAV\n" +
                            Announcement("NAV_VOICE_GUIDANCE", 0) + Announcement("NAVI_STOP_GUIDENCE", 0));
@@ -188,12 +190,39 @@ TEST_F(HostTest, PromptsPlayInOrderWithinOneAnnouncement) {
 TEST_F(HostTest, TheEndDoesNotWaitForALongPrompt) {
   WriteWave(device.Root() + "/Navi/long.wav", 600000);
   const auto start = std::chrono::steady_clock::now();
-  SoundQueue sounds(hostProgram);
-  sounds.Queue("\\Navi\\long.wav", 60);
-  sounds.Queue("\\Navi\\long.wav", 60);
-  sounds.Finish(400);
+  {
+    SoundQueue sounds(hostProgram);
+    sounds.Queue("\\Navi\\long.wav", 60);
+    sounds.Queue("\\Navi\\long.wav", 60);
+    (void)sounds.Finish(400);
+  }
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(300));
   EXPECT_TRUE(Journal().ends_with(Announcement("NAVI_STOP_GUIDENCE", 0))) << "others may turn their music up again";
+}
+
+namespace {
+
+// A phrase that has begun, and whose first word hangs until it is let go: opening a pipe waits for its writer.
+struct HeldUpSound : HostTest {
+  HeldUpSound() {
+    EXPECT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const uint32_t volumeBefore = platform::SoundVolume();
+    Ask("hangs.wav*");
+    while (platform::SoundVolume() == volumeBefore) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  void Ask(const std::string& word) { sounds.Queue("\\Navi\\" + word, 60); }
+  void LetGo() { std::ofstream(pipe).close(); }
+
+  const std::string pipe = device.Root() + "/Navi/hangs.wav";
+  SoundQueue sounds{hostProgram};
+};
+
+}  // namespace
+
+TEST_F(HeldUpSound, DoesNotKeepTheProgramFromEnding) {
+  const bool isFinished = sounds.Finish(500);
+  EXPECT_FALSE(isFinished);
+  if (!isFinished) LetGo();
 }
 
 TEST(DeviceServices, BatteryPercent) {
