@@ -54,8 +54,10 @@ void HostCommands::Run(std::string_view text) {
     platform::OpenWebPage(std::string(text));
   } else if (Skip(text, "PHONE ")) {
     platform::MakeCall(std::string(text));
-  } else if (IsPrompt(text)) {
-    sounds_.Queue(std::string(text), volumePercent_);
+  } else if (text == "TurnMade") {
+    sounds_.ForgetTurn();
+  } else if (const bool isAboutTurn = Skip(text, "Turn "); IsPrompt(text)) {
+    sounds_.Queue(std::string(text), volumePercent_, isAboutTurn);
   }
 }
 

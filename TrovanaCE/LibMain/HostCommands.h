@@ -6,7 +6,9 @@
 //   GPSOff
 //   Orientation-User, -Landscape, -Portrait
 //   Volume 60                      for the prompts that follow, in percent
-//   \Navi\Voice\...\left.wav       a prompt; the name may end with "*"
+//   \Navi\Voice\...\left.wav       a prompt; a name that ends with "*" says that its phrase goes on
+//   Turn \Navi\Voice\...\left.wav  a prompt about the next turn
+//   TurnMade                       the car has passed that turn
 //   WWW https://...                a web page
 //   PHONE 0123 456                 a call; the text may hold more than a number
 //   vibrate

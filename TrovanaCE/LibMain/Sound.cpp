@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 
 #include "LibMain/HostProgram.h"
 #include "TrUtils/NumCast.h"
+#include "TrUtils/Timers.h"
 #include "TrUtils/text/CodePage.h"
 #include "platform/Window.h"
 
@@ -14,29 +16,46 @@ namespace {
 constexpr auto kAnnounceTime = std::chrono::milliseconds(300);
 // A device that works stops in far less.
 constexpr auto kStopTime = std::chrono::milliseconds(2000);
+// Guidance speaks of a turn for the last time at most eleven seconds before it. Older phrases, and warnings, are about places
+// that the car has passed.
+constexpr uint32_t kWorthSayingMs = 11'000;
 // This is one percent of full volume on both channels.
 constexpr double kVolumePercent = 42949672.95;
 
 }  // namespace
 
-void SoundQueue::Queue(std::string path, int volumePercent) {
+SoundQueue::~SoundQueue() {
+  (void)Finish(0);
+  thread_.join();
+}
+
+void SoundQueue::Queue(std::string path, int volumePercent, bool isAboutTurn) {
   if (volumePercent <= 0) return;
-  if (path.ends_with('*')) path.pop_back();
+  const bool phraseGoesOn = path.ends_with('*');
+  if (phraseGoesOn) path.pop_back();
   {
     std::lock_guard lock(mutex_);
     if (ending_) return;
-    paths_.push_back(std::move(path));
+    // The words of a phrase grow old together.
+    const bool beginsPhrase = prompts_.empty() || !prompts_.back().phraseGoesOn;
+    const uint32_t askedTick = beginsPhrase ? platform::TickCount() : prompts_.back().askedTick;
+    prompts_.push_back({std::move(path), askedTick, phraseGoesOn, isAboutTurn});
     volume_ = SaturateCast<uint32_t>(volumePercent * kVolumePercent);
   }
   changed_.notify_all();
 }
 
+void SoundQueue::ForgetTurn() {
+  std::lock_guard lock(mutex_);
+  prompts_.erase(std::remove_if(NextPhrase(), prompts_.end(), std::mem_fn(&Prompt::isAboutTurn)), prompts_.end());
+}
+
 bool SoundQueue::Finish(uint32_t waitMs) {
   {
     std::unique_lock lock(mutex_);
-    changed_.wait_for(lock, std::chrono::milliseconds(waitMs), [this] { return paths_.empty() && !playing_; });
+    changed_.wait_for(lock, std::chrono::milliseconds(waitMs), [this] { return prompts_.empty() && !playing_; });
     ending_ = true;
-    paths_.clear();
+    prompts_.clear();
   }
   changed_.notify_all();
   player_.Stop();
@@ -44,10 +63,23 @@ bool SoundQueue::Finish(uint32_t waitMs) {
   return changed_.wait_for(lock, kStopTime, [this] { return !playing_; });
 }
 
+// Returns the first prompt that doesn't belong to the phrase that has begun.
+std::deque<SoundQueue::Prompt>::iterator SoundQueue::NextPhrase() {
+  if (!isInPhrase_) return prompts_.begin();
+  const auto last = std::ranges::find(prompts_, false, &Prompt::phraseGoesOn);
+  return last == prompts_.end() ? last : last + 1;
+}
+
+void SoundQueue::ForgetOverdue() {
+  const uint32_t now = platform::TickCount();
+  const auto isOverdue = [now](const Prompt& prompt) { return TicksBetween(prompt.askedTick, now) >= kWorthSayingMs; };
+  prompts_.erase(std::remove_if(NextPhrase(), prompts_.end(), isOverdue), prompts_.end());
+}
+
 void SoundQueue::ThreadMain() {
   std::unique_lock lock(mutex_);
   while (!ending_) {
-    if (paths_.empty()) {
+    if (prompts_.empty()) {
       changed_.wait(lock);
       continue;
     }
@@ -66,13 +98,14 @@ void SoundQueue::PlayRun(std::unique_lock<std::mutex>& lock) {
   changed_.wait_for(lock, kAnnounceTime, [this] { return ending_; });
 
   const uint32_t volumeBefore = platform::SoundVolume();
-  while (!paths_.empty()) {
-    const std::string path = std::move(paths_.front());
-    paths_.pop_front();
+  for (ForgetOverdue(); !prompts_.empty(); ForgetOverdue()) {
+    const Prompt prompt = std::move(prompts_.front());
+    prompts_.pop_front();
+    isInPhrase_ = prompt.phraseGoesOn;
     const uint32_t volume = volume_;
     lock.unlock();
     platform::SetSoundVolume(volume);
-    player_.Play(MbToWcs(path));
+    player_.Play(MbToWcs(prompt.path));
     lock.lock();
   }
   lock.unlock();

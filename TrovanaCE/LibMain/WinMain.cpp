@@ -74,7 +74,7 @@ int Run(const Options& options) {
   core.join();
   hostProgram.TellInFront(false);
   const int code = started ? 0 : -1;
-  // A sound server that hangs would keep the process, and that the receiver's port. All is saved by now.
+  // A sound server that hangs would keep the process, and with it the receiver's port. All is saved by now.
   if (!sounds.Finish(kLastWordsMs)) std::_Exit(code);
   return code;
 }

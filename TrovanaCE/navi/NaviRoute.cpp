@@ -8,6 +8,7 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "guidance/voice/VoicePrompts.h"
+#include "guidance/voice/VoicePrompts.h"
 #include "mapdata/MapsDocument.h"
 #include "netsvc/traffic/JamManager.h"
 #include "netsvc/traffic/TariRecordList.h"
@@ -31,7 +32,7 @@ void NaviRoute::InitRouting(MapsDocument& maps) {
   manager_ = std::make_unique<jRouteManager>(maps, jams_.get());
   manager_->SetRouteHooks(this);
   manager_->SetGuidance(&guidance_);
-  manager_->SetWavePlayer(workSpace_.GetVoicePrompts());
+  if (VoicePrompts* voice = workSpace_.GetVoicePrompts()) manager_->SetWavePlayer(&voice->ForTurns());
   manager_->SetRouteSet(&points_);
   line_.SetRouteManager(manager_.get());
   if (processes) upload_ = std::make_unique<TariRecordList>(manager_->Passages(), *processes);

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 #include <thread>
 
 #include "LibMain/DeviceServices.h"
@@ -205,15 +206,28 @@ namespace {
 // A phrase that has begun, and whose first word hangs until it is let go: opening a pipe waits for its writer.
 struct HeldUpSound : HostTest {
   HeldUpSound() {
+    for (const char* name : {"left", "right", "camera"}) WriteWave(device.Root() + "/Navi/" + name + ".wav", 1);
     EXPECT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     const uint32_t volumeBefore = platform::SoundVolume();
     Ask("hangs.wav*");
+    Ask("left.wav");
     while (platform::SoundVolume() == volumeBefore) std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  void Ask(const std::string& word) { sounds.Queue("\\Navi\\" + word, 60); }
+  void Ask(const std::string& word, bool isAboutTurn = true) { sounds.Queue("\\Navi\\" + word, 60, isAboutTurn); }
   void LetGo() { std::ofstream(pipe).close(); }
+  std::string SaidAtLast() {
+    LetGo();
+    EXPECT_TRUE(sounds.Finish(60'000));
+    std::string said;
+    std::istringstream journal(Journal());
+    for (std::string line; std::getline(journal, line);) {
+      if (line.starts_with("sound ")) said += line.substr(line.rfind('\\') + 1) + ' ';
+    }
+    return said;
+  }
 
   const std::string pipe = device.Root() + "/Navi/hangs.wav";
+  platform::TestClock clock{0xFFFFFF00, 0};
   SoundQueue sounds{hostProgram};
 };
 
@@ -223,6 +237,25 @@ TEST_F(HeldUpSound, DoesNotKeepTheProgramFromEnding) {
   const bool isFinished = sounds.Finish(500);
   EXPECT_FALSE(isFinished);
   if (!isFinished) LetGo();
+}
+
+TEST_F(HeldUpSound, IsFollowedByNothingAboutATurnThatTheCarHasMade) {
+  Ask("camera.wav", false);
+  Ask("right.wav*");
+  Ask("left.wav");
+  sounds.ForgetTurn();
+  Ask("right.wav");
+  EXPECT_EQ(SaidAtLast(), "left.wav camera.wav right.wav ") << "a phrase that has begun is said to its end";
+}
+
+TEST_F(HeldUpSound, IsFollowedByNothingThatIsOverdue) {
+  Ask("camera.wav", false);
+  Ask("left.wav*");
+  clock.Advance(10'000);
+  Ask("left.wav");
+  clock.Advance(2'000);
+  Ask("right.wav");
+  EXPECT_EQ(SaidAtLast(), "left.wav right.wav ");
 }
 
 TEST(DeviceServices, BatteryPercent) {

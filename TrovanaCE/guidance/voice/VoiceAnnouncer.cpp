@@ -56,6 +56,7 @@ void VoiceAnnouncer::SetManeuvers(const ManeuverNode& current, const ManeuverNod
   current_ = &current;
   second_ = second;
   if (KeyOf(current) == key_) return;
+  if (player_) player_->Withdraw();
   key_ = KeyOf(current);
   isNamed_ = key_ == namedSecond_;
   minDistM_ = distanceM;

@@ -1,6 +1,7 @@
 #include "guidance/voice/VoicePrompts.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/CodePage.h"
@@ -19,11 +20,22 @@ constexpr size_t kMaxWaitingWords = 64;
 VoicePrompts::VoicePrompts(std::function<int()> volume)
     : volume_(std::move(volume)), baseFolder_(WithSeparator(VoicePath())) {}
 
-void VoicePrompts::Say(std::u16string_view word, bool moreFollows) {
+void VoicePrompts::Turns::Say(std::u16string_view word, bool moreFollows) {
+  prompts_.Say("Turn ", word, moreFollows);
+  hasSpoken_ = true;
+}
+
+void VoicePrompts::Turns::Withdraw() {
+  if (!std::exchange(hasSpoken_, false)) return;
+  prompts_.waiting_.emplace_back("TurnMade");
+  prompts_.Flush();
+}
+
+void VoicePrompts::Say(std::string_view kind, std::u16string_view word, bool moreFollows) {
   if (!enabled_ || volume_() == 0) return;
   std::u16string name(word);
   WcsToLowerInPlace(name);
-  std::string command = WcsToMb(BuildPath(name)) + (moreFollows ? "*" : "");
+  std::string command = std::string(kind) + WcsToMb(BuildPath(name)) + (moreFollows ? "*" : "");
   if (command.size() > kMaxHostCommandBytes || waiting_.size() >= kMaxWaitingWords) return;
   waiting_.push_back(std::move(command));
   Flush();

@@ -21,7 +21,9 @@ public:
   explicit VoicePrompts(std::function<int()> volume);
 
   // A phrase ends with a word, which may be empty, for which moreFollows is false.
-  void Say(std::u16string_view word, bool moreFollows) override;
+  void Say(std::u16string_view word, bool moreFollows) override { Say({}, word, moreFollows); }
+  // The voice of the route. What it says is about the next turn, and can be withdrawn.
+  VoicePlayer& ForTurns() { return turns_; }
   // Hands on the words for which the host's queue had no room. Call it on every tick.
   void Flush();
 
@@ -41,6 +43,18 @@ public:
   std::u16string BuildPath(std::u16string_view word) const;
 
 private:
+  class Turns final : public VoicePlayer {
+  public:
+    explicit Turns(VoicePrompts& prompts) : prompts_(prompts) {}
+    void Say(std::u16string_view word, bool moreFollows) override;
+    void Withdraw() override;
+
+  private:
+    VoicePrompts& prompts_;
+    bool hasSpoken_ = false;  // since the last withdrawal
+  };
+
+  void Say(std::string_view kind, std::u16string_view word, bool moreFollows);
   void ListPackageVoices(const PackageManager& packages);
   void ListFolderVoices();
 
@@ -52,4 +66,5 @@ private:
   std::map<std::u16string, std::u16string> voiceFolders_;  // These are the folders of the voices from packages.
   std::deque<std::string> waiting_;                        // These host commands haven't been queued yet.
   bool enabled_ = true;
+  Turns turns_{*this};
 };
