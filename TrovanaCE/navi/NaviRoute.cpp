@@ -8,7 +8,6 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "guidance/voice/VoicePrompts.h"
-#include "guidance/voice/VoicePrompts.h"
 #include "mapdata/MapsDocument.h"
 #include "netsvc/traffic/JamManager.h"
 #include "netsvc/traffic/TariRecordList.h"

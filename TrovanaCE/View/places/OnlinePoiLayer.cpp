@@ -95,7 +95,7 @@ void TrOnlinePoiLayer::SetDriverCourse(std::optional<double> courseDeg) {
 void TrOnlinePoiLayer::CommitSelection() { previous_ = std::exchange(highlighted_, std::nullopt); }
 
 TrDeclutterGrid& TrOnlinePoiLayer::FindRoom(MapOutputDevice& device, const TrDrawParams& params,
-                                                  const TrCamera& camera) {
+                                            const TrCamera& camera) {
   const Frame frame = {device, params, camera};
   room_.SetRect(params.viewRect);
   if (!objects_) return room_;
