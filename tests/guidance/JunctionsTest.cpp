@@ -67,6 +67,10 @@ void ForkThatTurnsBack(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{0, 0}, {-12, 36}, {-60, -400}}, kOneWay);
   s.Add({{-12, 36}, {-200, 300}}, kOneWay);
 }
+void OwnStreetBendsMore(Streets& s) {
+  constexpr Road kOwn = {.street = 1000};
+  s.AddCurve({{0, -500}, {0, 0}}, kOwn).AddCurve({{0, 0}, {470, -171}}, kOwn).Add({{0, 0}, {441, 235}});
+}
 void OwnFootpathCrosses(Streets& s) {
   constexpr Road kOwn = {.street = 1000}, kOwnFootpath = {.speedKmh = 0, .speedBackKmh = 0, .street = 1000};
   s.AddCurve({{0, -500}, {0, 0}}, kOwn).Add({{0, 0}, {0, 500}});
@@ -152,6 +156,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {CurveInTwoPieces, {450, 40}, ""},
       {Jog, {4, 450}, ""},
       {ForkThatTurnsBack, {-54, -350}, "keepleft then uturn; uturn"},
+      {OwnStreetBendsMore, {397, 211}, "2 turnright"},
       {OwnFootpathCrosses, {0, 450}, ""},
   };
   for (const auto& one : cases) {
@@ -173,6 +178,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
 // The words must pick out the route among the roads that may be entered, and there are none where the driver needs none.
 TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
   constexpr Road kMain = {.speedKmh = 60, .speedBackKmh = 60, .category = 2}, kStreet = {}, kFootpath = {0, 0, 0, 0};
+  constexpr Road kLane = {.speedKmh = 30, .speedBackKmh = 30, .category = 14};
   constexpr Road kNoEntry = {.speedKmh = 0, .speedBackKmh = 40}, kSideRoad = {.kind = RoadKind::kSideWay};
   struct Arm {
     double toTheRightDeg;
@@ -191,8 +197,8 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{20, kStreet}, {0, kStreet}, {-90, kStreet}}, "keepright"},
       {kStreet, {{-12, kStreet}, {12, kStreet}, {90, kStreet}, {-90, kStreet}}, "keepleft"},
       {kStreet, {{10, kStreet}, {-14, kStreet}}, "keepright"},
-      {kStreet, {{20, kStreet}, {-22, kStreet}, {52, kStreet}}, "keepright"},
-      {kMain, {{5, kStreet}, {-150, kMain}}, "keepright"},
+      {kStreet, {{20, kStreet}, {-22, kStreet}, {52, kStreet}}, "2 turnright"},
+      {kMain, {{5, kStreet}, {-150, kMain}}, "keepcenter"},
       {kRamp, {{25, kStreet}, {-8, kRamp}}, "keepright"},
       {kStreet, {{24, kStreet}, {10, kRamp}}, ""},
       // The road only bends, whatever joins it there.
@@ -208,10 +214,12 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
       {kStreet, {{155, kStreet}, {95, kStreet}, {0, kStreet}}, "rapid turnright"},
       {kStreet, {{140, kStreet}, {90, kStreet}}, "rapid turnright"},
-      {kStreet, {{140, kStreet}, {0, kStreet}}, "turnright"},
+      {kStreet, {{140, kStreet}, {0, kStreet}}, "rapid turnright"},
       {kStreet, {{36, kStreet}, {-65, kStreet}, {-150, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-50, kStreet}, {58, kStreet}}, "2 turnright"},
       {kStreet, {{38, kStreet}, {74, kStreet}, {-104, kStreet}}, "2 turnright"},
+      {kMain, {{5, kStreet}, {-95, kMain}}, "keepcenter"},
+      {kMain, {{48, kMain}, {100, kLane}, {0, kMain}}, "2 turnright"},
       // Only roads that the car may enter are counted.
       {kStreet, {{75, kStreet}, {110, kStreet}}, "2 turnright"},
       {kStreet, {{60, kStreet}, {120, kStreet}, {0, kStreet}}, "2 turnright"},

@@ -12,8 +12,6 @@ using enum ManeuverType;
 
 namespace {
 
-constexpr double kPointsBack = 180 - kHalfTurn;
-
 // True when nothing hints that the road goes on elsewhere.
 bool StaysOnRoad(const ManeuverNode& node) {
   const ManeuverEdge &arriving = node.edge, &chosen = node.next->edge;
@@ -66,14 +64,6 @@ std::optional<ManeuverType> ClassifyWayAhead(const ManeuverContext& context, con
   return x < kKeepLimit ? std::optional(kKeepCentre) : std::nullopt;
 }
 
-// Counts the roads to the side of the turn, from an angle on to where they point back.
-ptrdiff_t CountTurns(const ManeuverContext& context, const ManeuverNode& node, double fromDeg) {
-  return std::ranges::count_if(Choices(node), [&](const ManeuverEdge& branch) {
-    const double y = branch.relAngleMirrored;
-    return y >= fromDeg && y < kPointsBack && !IsMinorBranch(context, node, branch);
-  });
-}
-
 }  // namespace
 
 ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node) {
@@ -85,15 +75,6 @@ ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode
     if (const std::optional<ManeuverType> type = ClassifyWayAhead(context, node)) return *type;
   }
   return ClassifyByAngle(chosen.relAngleMirrored);
-}
-
-uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node) {
-  const auto before = CountTurns(context, node, node.next->edge.relAngleMirrored);
-  return before > 0 ? static_cast<uint32_t>(before) + 1 : 0;
-}
-
-bool PointsBackBesideTurn(const ManeuverContext& context, const ManeuverNode& node) {
-  return node.next->edge.relAngleMirrored >= kPointsBack && CountTurns(context, node, kKeepLimit) > 0;
 }
 
 }  // namespace maneuvers

@@ -117,9 +117,12 @@ void MeasureJunction(const ManeuverContext& context, ManeuverNode& node) {
   std::ranges::stable_partition(node.branches, &ManeuverEdge::allowed);
 }
 
+bool IsMuchSlower(const ManeuverNode& node, const ManeuverEdge& branch) {
+  return branch.speed != 0 && node.next && std::min(node.edge.speed, node.next->edge.speed) >= 3 * branch.speed;
+}
+
 bool IsMinorBranch(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& branch) {
-  const auto isMuchFaster = [&](const ManeuverEdge& road) { return road.speed >= 3 * branch.speed; };
-  if (branch.speed != 0 && node.next && isMuchFaster(node.edge) && isMuchFaster(node.next->edge)) return true;
+  if (IsMuchSlower(node, branch)) return true;
   if (node.edge.rank <= branch.rank + 2 || branch.kind == kSlipRoad) return false;
   uint64_t driven = 0;
   for (const ManeuverNode* ahead = node.next; ahead && driven < context.minUseEdge; ahead = ahead->next) {

@@ -20,7 +20,9 @@ void FillManeuverNode(const ManeuverContext& context, MapRouter& router, const j
 // Works out the angles at the junction behind a node, and drops the forbidden branches that a driver wouldn't take for a
 // choice. All nodes must be filled and linked.
 void MeasureJunction(const ManeuverContext& context, ManeuverNode& node);
-// True for a branch that is much slower, or much less important, than the road that the route stays on.
+// True for a branch that is much slower than the road that the route stays on, as a driveway is.
+bool IsMuchSlower(const ManeuverNode& node, const ManeuverEdge& branch);
+// True for such a branch, and for one that is much less important than that road.
 bool IsMinorBranch(const ManeuverContext& context, const ManeuverNode& node, const ManeuverEdge& branch);
 
 }  // namespace maneuvers

@@ -16,12 +16,6 @@ ManeuverType ClassifyFork(const ManeuverContext& context, const ManeuverNode& no
 // Classifies a junction with two or more branches.
 ManeuverType ClassifyJunction(const ManeuverContext& context, const ManeuverNode& node);
 
-// Tells which road to take for a turn: "second, turn right". Counted from the side of the turn are the roads that the
-// car may enter, but those that point back. Returns 0 for the first.
-uint32_t CountRoads(const ManeuverContext& context, const ManeuverNode& node);
-// True for a turn into a road that isn't counted because it points back, where "turn right" would mean another one.
-bool PointsBackBesideTurn(const ManeuverContext& context, const ManeuverNode& node);
-
 // Classifies by the angle alone. With requireBend a slight turn is no maneuver; wideKeep widens the range of "keep".
 ManeuverType ClassifyByAngle(double angle, bool requireBend = true, bool wideKeep = false);
 // True when both roads belong to one named street, or to a quay.

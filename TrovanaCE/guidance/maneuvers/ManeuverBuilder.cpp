@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "VmJCore/Route/roads/MapRouter.h"
+#include "guidance/maneuvers/ClearWords.h"
 #include "guidance/maneuvers/CloseManeuvers.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
 #include "guidance/maneuvers/JunctionRules.h"
@@ -38,7 +39,7 @@ void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
   node.objectAt = RoadObjectAt(node.edge);
   const bool leavesSideRoad = node.objectAt == kSideRoad && node.next->edge.kind != kSideRoad;
   if (node.type == kNone && leavesSideRoad) node.type = ClassifyByAngle(std::fabs(node.turnAngle));
-  if (node.type == kTurn) node.count = CountRoads(context, node);
+  ChooseClearWords(node);
 }
 
 void SumDistances(std::span<ManeuverNode> nodes) {
@@ -86,7 +87,7 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
   AddRoadObjects(context, nodes);
   for (ManeuverNode& node : junctions) {
     if (node.type == kMerge && !IsHighwayMerge(node)) node.type = kNone;
-    if (node.type == kTurn && PointsBackBesideTurn(context, node)) node.type = kSharpTurn;
+    if (node.type == kTurn && PointsBack(node)) node.type = kSharpTurn;
   }
   LinkCloseManeuvers(context, nodes);
 
