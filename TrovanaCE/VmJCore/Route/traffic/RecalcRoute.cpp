@@ -65,6 +65,19 @@ bool EndsOnClosedStreet(const RouteMapSet& maps, const jRouteRecord& old) {
   return old.finishKind != RouteEndKind::kBorder && router && !router->IsUsable(old.ways.back());
 }
 
+// How many roads that the driver doesn't want a way has, from its first road of this number on.
+size_t CountUnwanted(const RouteMapSet& maps, std::span<const jRouteRecord> way, int32_t from) {
+  size_t count = 0;
+  for (const jRouteRecord& record : way) {
+    const auto router = record.layer == RouterKind::kRoads ? maps.FindRouter(record.chart) : nullptr;
+    if (!router || !router->Cache()) continue;
+    const auto begin = &record == way.data() ? std::ranges::find(record.ways, from) : record.ways.begin();
+    count += static_cast<size_t>(
+        std::count_if(begin, record.ways.end(), [&](int32_t road) { return router->Cache()->IsClosed(road); }));
+  }
+  return count;
+}
+
 // True when the old way is no worse than the new one, or not by enough to give it up. A way out of a yard stays only with
 // the same roads behind it.
 bool IsStillGood(const RouteMapSet& maps, std::span<const jRouteRecord> old, std::span<const jRouteRecord> made) {
@@ -74,6 +87,9 @@ bool IsStillGood(const RouteMapSet& maps, std::span<const jRouteRecord> old, std
   };
   const std::span<const jRouteRecord> oldRoads = overRoads(old), madeRoads = overRoads(made);
   if (oldRoads.empty() || madeRoads.empty()) return true;
+  // Traffic may have left no other way than over a toll road, and now there is one again.
+  const int32_t first = madeRoads[0].ways.front();
+  if (CountUnwanted(maps, madeRoads, first) < CountUnwanted(maps, oldRoads, first)) return false;
   const bool beginsInYard = madeRoads.size() < made.size();
   const bool isKept = beginsInYard ? madeRoads[0].ways == oldRoads[0].ways : ElasticTail(madeRoads, oldRoads);
   return isKept && !EndsNearer(made.back(), old.back()) && !EndsOnClosedStreet(maps, old.back());

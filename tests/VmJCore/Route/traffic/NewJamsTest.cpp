@@ -23,7 +23,7 @@ struct NewJams : testing::Test {
     for (const double west : {0.0, 6000.0}) {
       LandChart& town = charts.emplace_back(Spot{west, -1000}, Spot{west + 5000, 1000});
       town.Road({{west - 100, 0}, {west + 1000, 0}}, kFast);
-      town.Road({{west + 1000, 0}, {west + 3000, 0}}, kFast);
+      town.Road({{west + 1000, 0}, {west + 3000, 0}}, {.speedKmh = 90, .speedBackKmh = 90, .flags = RoadSpeeds::kToll});
       town.Road({{west + 1000, 0}, {west + 1000, 500}, {west + 3000, 500}, {west + 3000, 0}}, kFast);
       town.Road({{west + 3000, 0}, {west + 5100, 0}}, kFast);
     }
@@ -107,5 +107,21 @@ TEST_F(NewJams, OnAnotherChartMoveTheWayThereOnceTheyCostAMinute) {
     EXPECT_TRUE(Takes(kRound, last)) << hasStop;
     EXPECT_NEAR(TotalSec(), usualSec + 40, 15);
     Hear(2, {{4, 0, 60, 90}});
+  }
+}
+
+TEST_F(NewJams, LeadOverATollRoadOnlyWhileThereIsNoOtherWay) {
+  settings.usePaidRoads = false;
+  RouteSettingsRecord record = land.manager->GetRouteSettings();
+  record.usePaidRoads = 0;
+  land.manager->SetRouteSettings(record);
+  for (const bool hasStop : {false, true}) {
+    Route(hasStop ? std::vector<Spot>{{200, 0}, {800, 0}, {4000, 0}} : std::vector<Spot>{{200, 0}, {4000, 0}});
+    const size_t last = maker.Records().size() - 1;
+    EXPECT_TRUE(Takes(kRound, last));
+    Hear(1, {{kRound, 0, 60, 0}});
+    EXPECT_TRUE(Takes(kStraight, last));
+    Hear(1, {{4, 0, 60, 90}});
+    EXPECT_TRUE(Takes(kRound, last)) << hasStop;
   }
 }
