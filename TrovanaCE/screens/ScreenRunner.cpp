@@ -28,7 +28,7 @@ private:
   }
 };
 
-// What is changed here counts when the page closes, but for what others get to know of the user. That counts at once.
+// What is changed here counts when the page closes, but for what others get to know of the user, and the sound.
 class SettingsPage : public TrMenuDialog {
 public:
   SettingsPage(TrDialog* owner, std::u16string_view screenName, SettingsList& items)
@@ -38,7 +38,7 @@ public:
 
 private:
   void DefaultAction() override {
-    if (GetApp().ApplySharing(items_)) RefreshRows();
+    if (GetApp().ApplyAtOnce(items_)) RefreshRows();
     TrMenuDialog::DefaultAction();
   }
 

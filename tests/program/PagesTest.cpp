@@ -46,8 +46,9 @@ TEST(Pages, AMutedVoiceComesBackWhereTheVolumeIsSet) {
     story.Do([] { GetApp().SetSoundOn(false); });
     OpenMenu(story, u"settings_sound");
     for (const std::u16string_view row : taps) Choose(story, row);
-    ASSERT_TRUE(CloseScreens(story));
     EXPECT_TRUE(GetApp().IsSoundOn());
+    EXPECT_FALSE(dynamic_cast<TrMenuDialog*>(TopScreen())->GetItems()->FindByKey(u"subset_mute")->IsChecked());
+    ASSERT_TRUE(CloseScreens(story));
   }
 }
 

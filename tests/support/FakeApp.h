@@ -294,7 +294,7 @@ public:
   // SettingsOps
   void BuildSettingsTree(SettingsList&, bool) override {}
   void ApplySettingsItem(const SettingsList&, bool) override {}
-  bool ApplySharing(SettingsList&) override { return false; }
+  bool ApplyAtOnce(SettingsList&) override { return false; }
   bool ApplySettingsItemByKey(const SettingsNode&) override { return false; }
   void SetSettingsChanged() override {}
   void LoadSettingsAtStart() override {}

@@ -34,8 +34,9 @@ void SetItemValue(SettingsNode& item, const SettingsValue& value) {
   }
 }
 
-constexpr std::u16string_view kSharing[] = {u"monitoring_active", u"paging_active", u"subset_din_poi",
-                                            u"subset_receive_upd"};
+// What others get to know of the user, and the sound: a volume that is chosen ends "Mute", and the page must tell.
+constexpr std::u16string_view kAtOnce[] = {u"monitoring_active",  u"paging_active", u"subset_din_poi",
+                                           u"subset_receive_upd", u"subset_volume", u"subset_mute"};
 
 // Of a check list only the choices that the user has tapped count. Another setting may stand for one of the others, and have
 // changed it since the list was made.
@@ -91,10 +92,10 @@ void TrAppSettings::ApplySettingsItem(const SettingsList& list, bool all) {
 }
 
 // The user may leave the page open, and must not be seen meanwhile. Nor after a power cut.
-bool TrAppSettings::ApplySharing(SettingsList& page) {
+bool TrAppSettings::ApplyAtOnce(SettingsList& page) {
   SettingsList switched;
   for (SettingsNode& item : page) {
-    if (!item.changed || std::ranges::count(kSharing, item.key) == 0) continue;
+    if (!item.changed || std::ranges::count(kAtOnce, item.key) == 0) continue;
     switched.Append(item);
     item.changed = false;
     for (SettingsNode& choice : item.children) choice.changed = false;

@@ -17,7 +17,7 @@ public:
   // ---- All settings as a list
   void BuildSettingsTree(SettingsList& list, bool defaults) override;
   void ApplySettingsItem(const SettingsList& list, bool all) override;
-  bool ApplySharing(SettingsList& page) override;
+  bool ApplyAtOnce(SettingsList& page) override;
   bool ApplySettingsItemByKey(const SettingsNode& item) override;
   void SetSettingsChanged() override { changed_ = true; }
 

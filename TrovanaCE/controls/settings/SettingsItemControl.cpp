@@ -189,7 +189,7 @@ public:
     if (GetNode().GetSelectedIndex() == GetIndex()) return;
     GetNode().SetSelection(GetIndex());
     GetNode().changed = true;
-    RefillList(row);
+    TellChanged(row, GetNode());
   }
 };
 

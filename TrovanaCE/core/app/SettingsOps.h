@@ -15,9 +15,9 @@ public:
 
   virtual void BuildSettingsTree(SettingsList&, bool defaults) = 0;   // appends every setting
   virtual void ApplySettingsItem(const SettingsList&, bool all) = 0;  // the changed items, or all
-  // Applies only the changed switches that decide what others get to know, and brings the rest of a page up to date with
-  // them. False when there was none.
-  virtual bool ApplySharing(SettingsList& page) = 0;
+  // Applies only the changed settings that can't wait for the end of a page, and brings the rest of it up to date with them.
+  // False when there was none.
+  virtual bool ApplyAtOnce(SettingsList& page) = 0;
   virtual bool ApplySettingsItemByKey(const SettingsNode&) = 0;  // false: unknown
   virtual void SetSettingsChanged() = 0;
   virtual void LoadSettingsAtStart() = 0;
