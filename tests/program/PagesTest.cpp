@@ -86,7 +86,7 @@ TEST(Pages, ButtonsForARowWaitUntilOneIsChosen) {
   }
 }
 
-TEST(Pages, WithoutARouteEachCommandSaysWhy) {
+TEST(Pages, ACommandThatCannotWorkNowSaysWhy) {
   Story story;
   const auto expect = [&story](std::initializer_list<std::u16string_view> commands, std::u16string_view why) {
     for (const std::u16string_view command : commands) {
@@ -98,6 +98,8 @@ TEST(Pages, WithoutARouteEachCommandSaysWhy) {
   expect({u"route_view", u"r_listing", u"alter", u"route_replay", u"routesave", u"route_off"}, u"@say_route_unset");
   story.Do([] { GetApp().SetRouteFinish({46.497, -13.99}); });
   expect({u"route_view", u"r_listing", u"alter", u"route_replay"}, u"@say_no_gps_pos");
+  story.Do([] { GetApp().SetReceiveUpdates(false); });
+  expect({u"rs_refresh"}, u"@say_server_connection_off");
 }
 
 // Whoever has no touch screen begins with what the screen is for, not with the way out of it.

@@ -114,6 +114,7 @@ void AppTraffic::SetShowOneway(bool on) {
 }
 
 void AppTraffic::RefreshRouteState() {
+  if (!IsReceiveUpdates()) ShowMessage(u"@say_server_connection_off");
   if (Jams()) Jams()->RequestUpdate();
 }
 
