@@ -360,6 +360,7 @@ TEST(QuickMenuPanel, WorksWithKeysAlone) {
     story.Press(kKeyEnter);
   };
   story.Press(kKeyEscape);
+  story.Press(kKeyEnter);  // The first key only chooses.
   ASSERT_LT(story.Picture().SharedWith(map), 0.3);
   click(u"icon2_invoke");  // The second tile. What it does is only known while the panel paints or handles input.
   ASSERT_TRUE(IsQuickPanelShown());

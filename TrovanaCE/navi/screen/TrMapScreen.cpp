@@ -267,8 +267,9 @@ bool TrMapScreen::OnKey(int key) {
   }
   if (IsCurrentPanel()) {
     menuJustOpened_ = false;
+    const bool isClick = key == platform::kKeyEnter && menu_.GetKeyboard() && menu_.GetKeyboard()->FindFocusedCell();
     menu_.KeyDown(key);
-    if (key == platform::kKeyEnter) EndMenuClick();
+    if (isClick) EndMenuClick();
     return true;
   }
   OnMapKey(key);
