@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <span>
 
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/logs/ErrorLog.h"
@@ -140,6 +141,11 @@ bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out) {
 }
 
 bool WriteWholeFile(std::u16string_view path, const void* data, size_t size, UtilFile::Access access) {
+  // Most caches are saved as they were read, and each write makes the map wait for the disk.
+  std::vector<uint8_t> held;
+  if (access == UtilFile::kEverybody && ReadWholeFile(path, held) &&
+      std::ranges::equal(held, std::span(static_cast<const uint8_t*>(data), size)))
+    return true;
   UtilFile file;
   if (!file.OpenWrite(path, access)) {
     LogPrintf("Saving '%s' failed: it can't be created", WcsToMb(path).c_str());
