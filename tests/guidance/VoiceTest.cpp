@@ -134,6 +134,25 @@ TEST(VoiceTest, AFarManeuverIsAnnouncedAtKilometreMarks) {
                                                     "nearestturnafter d500 km-ov", "nearestturnafter d600faraway"}));
 }
 
+TEST(VoiceTest, WhatIsSaidOfATurnCountsOnlyUntilThatIsMade) {
+  TempDevice device;
+  VoicePrompts voice([] { return 60; });
+  VoiceAnnouncer announcer;
+  announcer.SetPlayer(&voice.ForTurns());
+  ManeuverNode turns[2];
+  turns[0].type = ManeuverType::kTurn;
+  turns[0].edge.element = 1;
+  turns[1].edge.element = 2;
+  announcer.SetManeuvers(turns[0], nullptr, 40, 1000);
+  announcer.Update(40, 36, 2000);
+  voice.Say(u"radar1", false);
+  for (int fix = 0; fix < 2; ++fix) announcer.SetManeuvers(turns[1], nullptr, 900, 6000);
+  const std::string folder = "\\Navi\\Voice\\en\\default\\";
+  EXPECT_EQ(TakeCommands(),
+            (std::vector<std::string>{"Turn " + folder + "turnright.en.wav*", "Turn " + folder + ".en.wav",
+                                      folder + "radar1.en.wav", "TurnMade"}));
+}
+
 TEST(VoiceTest, NoWordIsDroppedByTheHostsQueue) {
   TempDevice device;
   int volume = 60;

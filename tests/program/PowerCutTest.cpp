@@ -4,7 +4,10 @@
 #include <filesystem>
 
 #include "LibMain/GpsPort.h"
+#include "TrUtils/Geo.h"
+#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
+#include "support/PowerCut.h"
 #include "support/StoryDrive.h"
 #include "support/StorySearch.h"
 
@@ -86,4 +89,34 @@ TEST(PowerCut, LeavesNoPortThatTheSearchHasOnlyTried) {
   story.Do([] { GetApp().SaveSettings(true); });
   ASSERT_TRUE(GetApp().IsGpsScanning());
   EXPECT_NE(SavedSettings(story).find("subset_COM_port=0"), std::string::npos) << SavedSettings(story);
+}
+
+TEST(PowerCut, RightBehindTheLastTapLosesNothing) {
+  Story story;
+  PowerCut power;
+  const auto restart = [&] {
+    power.Cut();
+    story.Stop();
+    power.Restore();
+    ASSERT_TRUE(story.Start());
+  };
+  for (const bool isFirst : {true, false}) {
+    const bool turnsBefore = GetApp().IsRotateMap();
+    OpenMenu(story, u"settings_map");
+    Choose(story, u"@subset_rotate");
+    const int waits = power.CountWaits();
+    ASSERT_TRUE(CloseScreens(story));
+    // The map stands still for the file that has changed, and for its name. The first time all files are new.
+    if (!isFirst) { EXPECT_LE(power.CountWaits() - waits, 2); }
+    restart();
+    EXPECT_NE(GetApp().IsRotateMap(), turnsBefore);
+  }
+
+  for (int i = 0; i < 4; ++i, story.Wait(1000)) Fix(story, GetApp().GetCameraState());
+  story.Tap({650, 60});
+  TapOn(story, u"SetFinish");
+  ASSERT_TRUE(GetApp().IsRoute());
+  const GeoPoint finish = GetApp().GetRoutePoints()->GetFinish();
+  restart();
+  EXPECT_LT(GeoDistanceM(GetApp().GetRoutePoints()->GetFinish(), finish), 1);
 }

@@ -73,7 +73,7 @@ TEST_F(UsersFilesTest, OutlastAStartThatCannotReadThem) {
   ASSERT_TRUE(story.Start());
   allow(std::filesystem::perms(0600));
   story.Do([] { (void)GetApp().SaveHotKeys(); });
-  Put(kNewMark);
+  Put(u"mark_000002");
   story.Stop();
   for (const UsersFile& file : UsersFiles()) ExpectKept(file, before[file.name]);
 }
