@@ -178,3 +178,13 @@ TEST_F(ViewTest, ObeysKeys) {
   View().HandleKey(ViewCommand::kUp);
   EXPECT_GT(View().GetCameraState().centre.lat, right.lat);
 }
+
+// A tilted map shows more land, and so it comes closer; it has to go back again.
+TEST_F(ViewTest, TiltingUpAndBackLeavesTheScale) {
+  Look({.scale = 10'000, .pitchDeg = 0});
+  for (int round = 0; round < 3; ++round) {
+    View().PitchUp();
+    while (View().CanPitchDown()) View().PitchDown();
+    EXPECT_EQ(View().GetCameraState().scale, 10'000u);
+  }
+}

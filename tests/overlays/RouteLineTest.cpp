@@ -95,3 +95,13 @@ TEST(RouteLine, ComesBackIntoViewWithoutAShortCut) {
   EXPECT_GT(picture.Count(0, {195, 160, 205, 235}), 15);
   EXPECT_EQ(picture.Count(0, {0, 0, 400, 140}), 0);
 }
+
+// Small black arrows lead on from the road.
+TEST(RouteLine, ShowsTheWayFromTheRoadToAFinishBesideIt) {
+  LandChart town({-1000, -1000}, {2000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  RoutePicture picture({town});
+  ASSERT_TRUE(picture.land.Route({{100, 0}, {800, 90}}));
+  picture.Show({800, 0});
+  EXPECT_GT(picture.Count(0, {195, 60, 205, 140}), 15);
+}

@@ -5,7 +5,9 @@
 
 #include "LibMain/GpsPort.h"
 #include "TrUtils/Geo.h"
+#include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
+#include "geo/SpeedColours.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
@@ -335,6 +337,13 @@ TEST_F(Driving, TheLegendListsTheTurnsAndShowsOneOnTheMap) {
   story.Command(u"r_listing_auto");
   ASSERT_EQ(ScreenName(), u"LegendDlg");
   EXPECT_TRUE(ScreenShows(u" m, 0:01'"));
+  std::set<uint32_t> townColours;
+  for (int speedKmh = 25; speedKmh <= 70; ++speedKmh) {
+    townColours.insert(__builtin_bswap32(AbsoluteSpeedColour(speedKmh)) >> 8);
+  }
+  for (const SettingsNode& row : *dynamic_cast<TrMenuDialog&>(*TopScreen()).GetItems()) {
+    EXPECT_TRUE(row.color == 0 || townColours.contains(row.color)) << "without a jam no street is red";
+  }
   story.Wait(4500);
   TapOn(story, u"show");
   EXPECT_EQ(ScreenName(), u"");
@@ -344,7 +353,7 @@ TEST_F(Driving, TheLegendListsTheTurnsAndShowsOneOnTheMap) {
 
 TEST_F(Driving, TheTripComputerCountsAndItsTotalsSurviveARestart) {
   story.Stop();
-  story.Device().Write("roadcomp.dat", "2 7 10 5000 1000 500 100 0.5 0.1");
+  story.Device().Write("roadcomp.dat", "2 1 10 5000 1000 500 100 0.5 0.1");  // 1 litre on the open road, 10 in towns
   story.Start();
   Drive(story, {town, {town.lat + 0.009, town.lon}});
   story.Restart();
@@ -357,6 +366,7 @@ TEST_F(Driving, TheTripComputerCountsAndItsTotalsSurviveARestart) {
   EXPECT_EQ(figure(u"@roadcomp_item_1_1"), 0);
   EXPECT_NEAR(figure(u"@roadcomp_item_1_2"), 2, 0.05);
   EXPECT_NEAR(figure(u"@roadcomp_item_1_3"), 6, 0.05);
+  EXPECT_NEAR(figure(u"@roadcomp_item_2_2"), 36, 8) << "km/h";
   EXPECT_EQ(Localize(u"@roadcomp_item_3_3"), u"0.6(1)");
   TapOn(story, u"reset_roadcomp_action");
   EXPECT_TRUE(ScreenShows(u"0.6(1)"));

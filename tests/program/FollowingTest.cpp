@@ -98,6 +98,23 @@ TEST_F(Following, SpeedZoomsAndTiltsAsTheModeSays) {
   }
 }
 
+// A camera that changes its mind makes a driver look at the screen.
+TEST_F(Following, TheMapDoesNotTiltToAndFroAroundOneSpeed) {
+  here = field;
+  for (const AutoScale mode : {AutoScale::k2DTo3D, AutoScale::k3DTo2D}) {
+    story.Do([mode] { GetApp().SetAutoScaleMode(mode); });
+    Go(5, 0, 6);
+    int changes = 0;
+    // The speed rises to 90 km/h and sinks again, and on the way it wavers by 8 km/h.
+    for (int second = 0; second < 90; ++second) {
+      const double beforeDeg = Camera().pitchDeg;
+      Go(std::max(90 - 2 * std::abs(45 - second) + (second / 2 % 2 ? 4 : -4), 5), 0, 1);
+      changes += std::abs(Camera().pitchDeg - beforeDeg) > 1;
+    }
+    EXPECT_LE(changes, 2) << static_cast<int>(mode);
+  }
+}
+
 // The receiver always tells the same speed, so only the turns can change the scale.
 TEST_F(Following, ANearTurnZoomsInInEveryAutomaticMode) {
   story.Resize({320, 240});
@@ -119,6 +136,27 @@ TEST_F(Following, ANearTurnZoomsInInEveryAutomaticMode) {
     EXPECT_LT(nearScale, farScale / 2) << static_cast<int>(mode);
     story.Command(u"route_off");
   }
+}
+
+TEST_F(Following, TheMapStaysCloseForAMomentBehindATurn) {
+  story.Resize({320, 240});
+  Go(0, 0, 4);
+  story.Do([this] {
+    GetApp().SetAutoScaleMode(AutoScale::kFixed);
+    GetApp().SetRouteFinish(OffsetPoint(town, 2500, 40));
+  });
+  const RouteLine line(View().GetRouteManager()->GetRouteAccess().Records());
+  int turns = 0;
+  for (const demo::CarState& car : line.Drive()) {
+    const double beforeM = Car().toManeuverM;
+    const uint32_t scale = Camera().scale;
+    Fix(story, line.ToGeo(car.at), car.speedKmh, car.courseDeg);
+    story.Wait(1000);
+    if (beforeM > 30 || Car().toManeuverM < 300) continue;
+    ++turns;
+    EXPECT_EQ(Camera().scale, scale);
+  }
+  EXPECT_GT(turns, 0);
 }
 
 TEST_F(Following, APannedMapReturnsToTheCarOnlyIfTheUserWantsThat) {

@@ -1,6 +1,7 @@
 // Contacts, messages, calls for help and news, through their screens.
 #include "TrUtils/Geo.h"
 #include "TrUtils/files/Paths.h"
+#include "controls/dialogs/TrMenuDialog.h"
 #include "poidata/NewsService.h"
 #include "program/OnlineStory.h"
 
@@ -165,6 +166,9 @@ TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
   Choose(story, u"Mira");
   const std::vector<std::u16string> texts = ScreenTexts();
   EXPECT_LT(std::ranges::find(texts, u"Hello!"), std::ranges::find(texts, u"cross"));
+  const SettingsList& rows = *dynamic_cast<TrMenuDialog&>(*TopScreen()).GetItems();
+  EXPECT_EQ(rows.At(1).Text(), u"trinhis") << "the arrow of what came in";
+  EXPECT_EQ(rows.At(2).Text(), u"trouthis");
   EXPECT_TRUE(ScreenShows(u"cross"));
 }
 

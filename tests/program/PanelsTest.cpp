@@ -1,9 +1,12 @@
 // The panels lie over every frame of a drive: they must cost little while nothing changes, and never show anything stale.
 #include <gtest/gtest.h>
 
+#include "TrUtils/text/CodePage.h"
+#include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
+#include "guidance/panels/NavDrivePanel.h"
 #include "navi/TrNaviView.h"
 #include "navi/screen/TrMapScreen.h"
 #include "navi/screen/TrNavPanels.h"
@@ -200,4 +203,24 @@ TEST_F(Panels, TheStatusIconsAreStillThereAfterDusk) {
     GetApp().SetNightPalette(true);
   });
   EXPECT_TRUE(isThere());
+}
+
+TEST_F(Panels, TheLanesStandAsOnTheRoadAndTheBatterysIconFallsWithIt) {
+  std::u16string shown;
+  story.Do([&shown] {
+    NavDrivePanel panel(u"MapPanels");
+    const LaneEntry lanes[] = {{lane::kLeft}, {lane::kStraight}, {lane::kRight}};
+    panel.SetLanes(lanes);
+    panel.Publish();
+    for (int column = 1; column <= 9; ++column)
+      shown.append(GetSkinResources().PeekPublished(FormatWide(u"@navPanel_trlane_1_%d", column))).append(u" ");
+  });
+  const size_t left = shown.find(u"l_2"), straight = shown.find(u"_c_"), right = shown.find(u"r_2");
+  EXPECT_TRUE(left < straight && straight < right && right != shown.npos) << WcsToMb(shown);
+
+  int icon = 0;
+  for (const int percent : {100, 79, 54, 34, 9}) {
+    story.Do([percent] { GetApp().OnBattery(percent, false); });
+    EXPECT_EQ(GetApp().GetBatteryIcon(), ++icon) << percent;
+  }
 }

@@ -5,6 +5,7 @@
 
 #include "TrFind/Search/lists/HierarchyListDlg.h"
 #include "TrFind/Search/menus/PoiInfoDlg.h"
+#include "TrFind/Search/state/PlacesAlongRoute.h"
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
@@ -18,6 +19,7 @@
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
 #include "style/TrResCatalog.h"
+#include "support/Navigator.h"
 #include "support/StorySearch.h"
 
 namespace {
@@ -216,6 +218,33 @@ TEST(PlaceSearch, AlongTheRouteThroughTwoCharts) {
   EXPECT_FALSE(ListRows().empty()) << "The route is over, so the surroundings are meant.";
 }
 
+TEST(PlaceSearch, TheDriversOwnSideIsTheRight) {
+  Story story;
+  int onTheRight = 0, onTheLeft = 0;
+  story.Do([&] {
+    GetApp().SetRouteStart(kCapital);
+    GetApp().SetRouteFinish({46.4064, -13.63385});
+    const RouteLine route(GetCoreContext().view->GetRouteManager()->GetRouteAccess().Records());
+    for (const RouteObjects& found : FindPlacesAlongRoute(true).value()) {
+      for (const ObjectDistance& hit : found.objects) {
+        MapPoint at;
+        ASSERT_TRUE(found.set->GetObjectPoint(hit.object, at));
+        const demo::Vec place = route.ToMetres(MapToGeo(at));
+        double leastM = 1e9, side = 0;
+        for (size_t i = 1; i < route.points.size(); ++i) {
+          const demo::Vec from = route.points[i - 1], to = route.points[i];
+          const double metres = std::hypot((from.x + to.x) / 2 - place.x, (from.y + to.y) / 2 - place.y);
+          if (metres >= leastM) continue;
+          leastM = metres;
+          side = (to.x - from.x) * (place.y - from.y) - (to.y - from.y) * (place.x - from.x);
+        }
+        ++(side < 0 ? onTheRight : onTheLeft);
+      }
+    }
+  });
+  EXPECT_GT(onTheRight, 2 * onTheLeft) << onTheLeft;
+}
+
 // A long route runs on the roads of the country's chart, which has no places.
 TEST(PlaceSearch, AlongALongRouteAllRegionsCount) {
   Story story;
@@ -368,6 +397,17 @@ TEST(Bookmarks, UsingOneRaisesItsCounterAndLosesNothing) {
   EXPECT_TRUE(read() == expected);
   story.Command(u"bookmarks");
   EXPECT_TRUE(ListRows().at(2).starts_with(u"Grandma"));  // before the one that was used 7 times
+}
+
+TEST(Bookmarks, OfAnAddressTellItsStreetAndHouse) {
+  Story story;
+  story.Do([] {
+    PlaceRef place = {kCapital, kCapital, -1, u"Aunt", u"", {}};
+    place.address = {{}, u"West", u"Wendora", u"Long Street", u"5"};
+    PointActions::AddBookmark(place, nullptr);
+  });
+  CloseScreens(story);
+  EXPECT_EQ(PoiText(Bookmarks(), FindBookmark(u"Aunt").value()).GetStreetLine(), u"Long Street, 5");
 }
 
 TEST(Bookmarks, AreEditedAndDeleted) {

@@ -187,3 +187,12 @@ TEST(GpsPortTest, RestsWhileTheWindowIsAwayOnlyIfAskedTo) {
     EXPECT_FALSE(port.IsActive());
   }
 }
+
+TEST(ReceiverStory, TheMainButtonSwitchesTheReceiverOn) {
+  Story story;
+  story.HostCommands().clear();
+  story.Command(u"navPanel_mf_invoke");
+  EXPECT_TRUE(GetApp().IsGpsOn());
+  EXPECT_TRUE(
+      std::ranges::any_of(story.HostCommands(), [](const std::string& text) { return text.starts_with("GPSOn"); }));
+}

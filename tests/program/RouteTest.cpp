@@ -350,6 +350,23 @@ TEST(Route, ANewFinishAsksAboutTheViaPoints) {
   ASSERT_TRUE(GetApp().GetRoutePoints()->FindGroup(u"Coast"));
 }
 
+TEST(Route, AnOfferedOneTakesThePlaceOfTheOldOneWithItsStops) {
+  Story story;
+  SetRoute(story, kCapitalYard, kSouthYard);
+  const GeoPoint offered[] = {kCapitalStreet, kSouthYard, kFarCity};
+  story.Do([&] {
+    GetApp().AddRouteVia(kFarCity);
+    GetApp().SetRouteFromPoints(offered);
+  });
+  const SavedRoutes& points = *GetApp().GetRoutePoints();
+  ASSERT_EQ(points.CountVias(), 2u);
+  EXPECT_EQ(points.GetVia(0), offered[0]);
+  EXPECT_EQ(points.GetFinish(), offered[2]);
+  story.Command(u"route_delstop");
+  ASSERT_EQ(points.CountVias(), 1u);
+  EXPECT_EQ(points.GetVia(0), offered[1]) << "the next stop is the one that is left out";
+}
+
 TEST(Route, TakesItsOptionsAndColoursFromTheSettings) {
   Story story;
   SetRoute(story, kCapitalStreet, kSouthYard);

@@ -3,6 +3,7 @@
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/keyboard/TrControl.h"
 #include "core/TrApp.h"
+#include "navi/TrNaviView.h"
 #include "support/StoryScreens.h"
 
 // A device maker may well write 0, which stands for the automatic choice.
@@ -55,4 +56,16 @@ TEST(Settings, AResetKeepsWhoTheUserIs) {
   EXPECT_EQ(GetApp().GetPersonalName(), u"Anna");
   EXPECT_EQ(GetApp().GetPersonalTel(), u"112");
   EXPECT_EQ(GetApp().GetMonitoringNickname(), u"ann");
+}
+
+TEST(Settings, TheMapIsTiltedAfterAStartAsItWasLeft) {
+  Story story;
+  const auto pitchDeg = [] { return GetCoreContext().view->GetCameraState().pitchDeg; };
+  story.Do([] { GetApp().InclineIn(); });
+  const double leftDeg = pitchDeg();
+  EXPECT_GT(leftDeg, 0);
+  for (int start = 0; start < 2; ++start) {
+    story.Restart();
+    EXPECT_EQ(pitchDeg(), leftDeg);
+  }
 }

@@ -5,12 +5,14 @@
 #include <set>
 
 #include "TrUtils/files/ByteStream.h"
+#include "TrUtils/text/CodePage.h"
 #include "TrUtils/wire/Crc.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
 #include "VmJCore/Route/result/RouteRecord.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "charts/Charts.h"
+#include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
 #include "mapdata/MapsDocument.h"
 #include "navi/NaviOnlineLayers.h"
@@ -422,6 +424,18 @@ TEST_F(TrafficTest, TheDriversOwnWordsGoOnTheMapAndToTheServer) {
   EXPECT_TRUE(std::ranges::any_of(server.Exchanges("dpoi"), hasText));
 }
 
+TEST_F(TrafficTest, TheChartsScreenTellsHowOldItsTrafficIs) {
+  ServeJam(middle, 10);
+  story.Command(u"chart_info");
+  const SettingsList& rows = *dynamic_cast<TrMenuDialog&>(*TopScreen()).GetItems();
+  const auto lineBelow = [&rows](std::u16string_view heading) {
+    return std::ranges::find(rows, heading, &SettingsNode::key)[1].key;
+  };
+  EXPECT_TRUE(lineBelow(u"chart_info_jam").starts_with(u"15.06.26")) << WcsToMb(lineBelow(u"chart_info_jam"));
+  EXPECT_EQ(lineBelow(u"chart_info_upd"), Localize(u"@N/A"));
+  CloseScreens(story);
+}
+
 TEST_F(TrafficTest, TheJamScreenTellsHowTheLastDownloadWent) {
   struct Case {
     Fault fault;
@@ -439,6 +453,7 @@ TEST_F(TrafficTest, TheJamScreenTellsHowTheLastDownloadWent) {
     EXPECT_EQ(GetApp().GetJamsState(), c.icon);
     story.Command(u"rs_info");
     EXPECT_TRUE(ScreenShows(c.text)) << c.icon;
+    EXPECT_EQ(ScreenShows(u"Next update in"), c.icon != 5) << c.icon;
     ASSERT_TRUE(CloseScreens(story));
   }
 

@@ -157,10 +157,10 @@ TEST_F(TripFigures, TheListOfTurnsTellsStreetsApartThatBeginWithTheSameWord) {
 }
 
 TEST_F(TripFigures, TheArrivalAfterMidnightIsTomorrow) {
-  const TimeParts lateInTheYear = {.year = 2024, .month = 12, .day = 31, .hour = 23, .minute = 58};
-  platform::SetUtcMicros(LocalToUnix(lateInTheYear) * 1'000'000);
+  const TimeParts lateInTheMonth = {.year = 2025, .month = 2, .day = 28, .hour = 23, .minute = 58};
+  platform::SetUtcMicros(LocalToUnix(lateInTheMonth) * 1'000'000);
   Begin(kTownWest, kTownEast);
   story.Wait(1000);
-  EXPECT_EQ(Localize(u"@navPanel_txt_date_fin"), u"01.01.25");
+  EXPECT_EQ(Localize(u"@navPanel_txt_date_fin"), u"01.03.25");
   EXPECT_EQ(Localize(u"@navPanel_txt_time_fin"), u"0:02");
 }

@@ -168,6 +168,13 @@ TEST_F(Warnings, TheMapShowsTheSignsOfTheDriversDirectionHoweverItIsTurned) {
   }
 }
 
+TEST_F(Warnings, SpeedingWithinTheToleranceIsNotTold) {
+  GetApp().SetWarnSpeed(10);
+  PutObjects(story, ObjectLayer::kOwnSigns, {{u"SPD060", Sea(300), {{kFacing, 180}, {kHoldsFor, 2500}}}});
+  SailTo(1000, 66);
+  EXPECT_EQ(Spoken(story), Said{"in0200 spd060"});
+}
+
 TEST_F(Warnings, SpeedingIsToldOnceAndAgainOnlyAfterSlowingDown) {
   GetApp().SetWarnSpeed(10);
   PutObjects(story, ObjectLayer::kOwnSigns,

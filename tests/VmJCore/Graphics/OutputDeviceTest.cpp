@@ -48,10 +48,11 @@ protected:
     icons_.ChooseIconFolder(&pack_, kDayPalette, 1, 0);
     textures_.ChooseTextureFolder(&pack_, kDayPalette, 240, 320);
 
-    // Letters that fill their line.
+    // Letters that fill their line, and rims a little larger.
     FontBuilder fonts;
-    const std::map<char16_t, FontBuilder::Glyph> letters{{u'\0', FontBuilder::Box(200, 0, 0, 200, 256)}};
-    fonts.faces.push_back({.name = u"Tahoma", .variants = {letters}, .variantOfStyle = {}});
+    const std::map<char16_t, FontBuilder::Glyph> letters{{u'\0', FontBuilder::Box(200, 0, 0, 200, 256)}},
+        rims{{u'\0', FontBuilder::Box(200, -50, -50, 250, 306)}};
+    fonts.faces.push_back({.name = u"Tahoma", .variants = {letters, rims}, .variantOfStyle = {0, 0, 0, 0, 1, 1, 1, 1}});
     fonts_ = jFontSet::Read(fonts.Bytes());
     ASSERT_TRUE(fonts_);
     workSpace_.icons = &icons_;
@@ -162,6 +163,19 @@ TEST_F(OutputDevice, TextsLieInTheirBox) {
       }
     }
   }
+}
+
+// On a road or a wood a name is read by the rim around its letters.
+TEST_F(OutputDevice, ANameWithABackgroundColourHasARim) {
+  TextStyle style;
+  style.size = 10;
+  style.colors = {.background = kHalo, .foreground = kRed};
+  output_.PlaceText({100, 100}, {}, style, u"a");
+  output_.DrawText(style, u"a");
+  const MapRect drawn = Drawn();
+  const auto colorAt = [this](int x, int y) { return output_.Graphics().GetRow(y)[x]; };
+  EXPECT_EQ(colorAt(drawn.left + 1, (drawn.top + drawn.bottom) / 2), ColorToPixel(kHalo));
+  EXPECT_EQ(colorAt((drawn.left + drawn.right) / 2, (drawn.top + drawn.bottom) / 2), ColorToPixel(kRed));
 }
 
 TEST_F(OutputDevice, PatternsStayInsideTheirArea) {

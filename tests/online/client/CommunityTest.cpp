@@ -142,6 +142,21 @@ TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   EXPECT_TRUE(!records[1]->isOutgoing && records[1]->text == u"Еду, №5…");
 }
 
+// Two contacts may have one name, so only the login tells who is meant.
+TEST_F(Community, AReplyToAMessageThatNamesItsSenderByNumberGoesToTheLogin) {
+  constexpr int32_t kAnn = 7;
+  UserRecord* record = bob.client.contacts.users.AddUser(u"Аня", u"7", u"All");
+  record->id = kAnn;
+  record->nickname = u"ann";
+  bob.answer = MessageAnswer::kNo;  // "Reply"
+  bob.reply = u"Еду";
+  bob.Receive(OutgoingMessage(Code::kText).Word(kUser, FieldKind::kServerInt, kAnn).Text(kText, u"Где ты?"));
+  RunSeconds(5);
+  const auto records = bob.client.texts.history.Select(u"ann");
+  ASSERT_FALSE(records.empty());
+  EXPECT_EQ(records.back()->text, u"Еду");
+}
+
 TEST_F(Community, ThePlayedFriendDrivesAnswersAndOffersARoute) {
   server.Put("friends.txt", "mira|Mira|1|Hello|Come here|Square|36|55|37|55.1|37\n");
   RunSeconds(60);

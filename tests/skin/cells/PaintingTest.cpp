@@ -57,9 +57,11 @@ struct Painting : testing::Test, TestSkin {
     double GetGpsState() const override { return hdop; }
     GpsStatus GetGpsStatus() const override { return GpsStatus::kFix; }
     int GetWaitProgress() const override { return progress; }
+    double GetRotation() const override { return rotationDeg; }
     bool night = false;
     double hdop = 1;
     int progress = 0;
+    double rotationDeg = 0;
   } app;
 };
 
@@ -239,6 +241,19 @@ TEST_F(Painting, IndicatorsShowTheApplicationsState) {
   for (const auto& [length, label] :
        {std::pair(1.0, u"1.0 m"), {999.6, u"1000 m"}, {1000.0, u"1.0 km"}, {12345.0, u"12 km"}}) {
     EXPECT_EQ(FormatScaleLength(length), label);
+  }
+}
+
+TEST_F(Painting, TheCompassPointsNorthHoweverTheMapIsTurned) {
+  ShowCell(u"<ImageLabel type='ext' class='compass' x='100' cx='100' cy='100'/>",
+           u"<class name='compass' bgcolor='#FF0000' bgcolor2='#00FF00' fontsize='20'/>");
+  const std::pair<double, ScreenPoint> cases[] = {{0, {0, -1}}, {90, {-1, 0}}, {180, {0, 1}}, {270, {1, 0}}};
+  for (const auto& [rotationDeg, north] : cases) {
+    app.rotationDeg = rotationDeg;
+    Paint();
+    const MapRect red = Bounds(kRed);
+    const ScreenPoint at = {(red.left + red.right) / 2 - 150, (red.top + red.bottom) / 2 - 50};
+    EXPECT_GT(at.x * north.x + at.y * north.y, 20) << rotationDeg;
   }
 }
 

@@ -68,6 +68,17 @@ TEST_F(EdgeTrackerTest, TimesThePassageOfEachWay) {
   EXPECT_GT(passages[1].exitPercent - passages[1].entryPercent, 90);
 }
 
+// The traffic service makes jams of the passages, for everybody.
+TEST_F(EdgeTrackerTest, AnHourOfParkingBesideTheStreetIsNoJam) {
+  Drive(5, 36);
+  Drive(3600, 0);
+  Drive(35, 36);
+  EXPECT_EQ(tracker.GetWay(), 3);
+  const std::vector<PassageRecord> passages = Passages();
+  EXPECT_FALSE(passages.empty());
+  for (const PassageRecord& passage : passages) EXPECT_LT(passage.exitTick - passage.entryTick, 60'000u);
+}
+
 TEST_F(EdgeTrackerTest, AsksOnceAboutALongStandstillAfterDriving) {
   Drive(200, 0);
   Drive(3, 36);
