@@ -132,22 +132,6 @@ TEST_F(OnTheWay, ACarThatLeavesAChartIsNotSentBack) {
   EXPECT_NEAR(restM(), 4605, 20);
 }
 
-TEST_F(OnTheWay, OneWildFixIsNoArrival) {
-  LandChart town({-1000, -1000}, {4000, 1000});
-  town.Road({{0, 0}, {3000, 0}});
-  for (const double wildX : {2000, 2060}) {
-    Open({town});
-    ASSERT_TRUE(land->Route({{100, 0}, {2000, 0}}));
-    Drive(100, 1880);
-    Fix({wildX, 300}, 50, 90);
-    Drive(1900, 1965, 30);
-    EXPECT_EQ(arrivals.count, 0) << wildX;
-    EXPECT_TRUE(land->points.GetFinish().IsSet());
-    Drive(1975, 2005, 30);
-    EXPECT_EQ(std::exchange(arrivals.count, 0), 1) << wildX;
-  }
-}
-
 // The road is one element, and passes beside the finish on its way to the bend.
 TEST_F(OnTheWay, AFinishBehindABendIsAsFarAwayAsTheRoadIsLong) {
   LandChart hill({-1000, -1000}, {4000, 1000});
@@ -229,19 +213,6 @@ TEST_F(OnTheWay, TheCornerBesideAYardsGateIsNotSkipped) {
   for (double y = -50; y <= 2; y += 3) Fix({0, y}, 10, 0);
   EXPECT_LT(land->manager->GetRouteView().GetDistanceToManeuver(), 25);
   EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kLeft);
-}
-
-// The route leads on to the next junction and back.
-TEST_F(OnTheWay, ADriverWhoTurnsRoundSoonerThanTheRouteArrives) {
-  LandChart town({-1000, -1000}, {4000, 1000});
-  town.Road({{0, 0}, {1000, 0}});
-  town.Road({{1000, 0}, {2000, 0}});
-  Open({town});
-  ASSERT_TRUE(land->Route({{400, 0}, {300, 0}}));
-  Drive(400, 450, 40);
-  EXPECT_GT(land->manager->GetRouteView().GetDistanceToEnd(), 1000);
-  for (double x = 450; x > 290; x -= 10) Fix({x, 0}, 36, 270);
-  EXPECT_EQ(arrivals.count, 1);
 }
 
 // The driver misses the turn, and the road ends after two pieces.

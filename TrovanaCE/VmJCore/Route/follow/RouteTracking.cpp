@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/make/RouteLeg.h"
@@ -101,15 +102,12 @@ bool RouteTracking::FollowRoute(const RouteEndpoint& fix, Recalc recalc, int cha
       return keeper_.MakeRouteCore(MakeReason::kLeftChart, &here);
   }
 
-  // A car that leaves the route right at its next point has driven through it.
-  const bool wasClose = approach_.IsClose();
-  const bool hasLeftRoute = !GuidanceStep(fix, recalc);
-  if (hasLeftRoute && !wasClose) {
-    if (recalc == kMayRecalc) return keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
-  } else if (way_ != 0 && approach_.IsEnabled()) {
-    const double restM = HasDrivenHere(fix.speedKmh) ? keeper_.Guidance().totals.distToEndM : DBL_MAX;
-    if (hasLeftRoute || approach_.Step(restM, keeper_.GetFixTick()) || (restM < kMaxOvershootM && HasPassedEnd()))
-      Arrive();
+  const bool isOnRoute = GuidanceStep(fix, recalc);
+  if (way_ == 0) return true;
+  if (HasArrived(isOnRoute)) {
+    Arrive();
+  } else if (!isOnRoute && recalc == kMayRecalc) {
+    return keeper_.MakeRouteCore(MakeReason::kLeftRoute, &fix);
   }
   return true;
 }
@@ -208,34 +206,44 @@ void RouteTracking::TakeBareFix(const RouteEndpoint& fix) {
   if (fix.speedKmh <= kMovingKmh) onRouteFix_->courseDeg = RouteEndpoint().courseDeg;
 }
 
-// False for a wild fix. It seems to be at the end when it lies abeam of that, however far off the road, or when it is so far
-// ahead that the car can't have got there.
-bool RouteTracking::HasDrivenHere(double speedKmh) {
-  constexpr double kSlackM = 30, kLeastKmh = 30, kSpeedUp = 1.5;
-  const ManeuverList* list = keeper_.Guidance().maneuvers.get();
-  const double besideM = list ? tracker_->GetProjection().distance * list->route.MetresPerUnit() : DBL_MAX;
-  // Walkers leave the route sooner than this, but their fixes are no better.
-  if (besideM > keeper_.Settings().offRouteSetM) return false;
-
-  const uint32_t tick = keeper_.GetFixTick();
+// Measures what the rule in ApproachDetector.h asks for.
+bool RouteTracking::HasArrived(bool isOnRoute) {
+  using enum jApproachDetector::Place;
+  constexpr double kAtDoorM = 7;
+  if (!isOnRoute) return approach_.Step(DBL_MAX, keeper_.GetFixTick(), kOffRoute);
+  jApproachDetector::Place place = PlaceOnRoute();
   double restM = keeper_.Guidance().totals.distToEndM;
-  // Who turns round sooner than the route does leaves out all that lay between.
-  if (nearest_ && way_ != -nearest_->way) {
-    const double seconds = TicksBetween(nearest_->tick, tick) / 1000.0;
-    const double drivenM = std::max(speedKmh, kLeastKmh) / 3.6 * kSpeedUp * seconds;
-    if (restM < nearest_->restM - drivenM - kSlackM) return false;
-    restM = std::min(restM, nearest_->restM);
+  // Who stands at the door has arrived, even if the route leads round the block.
+  const GeoPoint here = lastFix_->position;
+  if (place == kOnItsWay && GeoDistanceM(keeper_.Maker().Current()->finish.matched, here) < kAtDoorM) {
+    place = kBeforePoint;
+    restM = kAtDoorM;
   }
-  nearest_ = {restM, tick, way_};
-  return true;
+  // Who stands at one stop hasn't reached the next one, however near that is.
+  const bool isNearerToLast = setOffAt_.IsSet() && GeoDistanceM(setOffAt_, here) < restM;
+  if (isNearerToLast && restM > jApproachDetector::kThereM) restM = DBL_MAX;
+  return approach_.Step(restM, keeper_.GetFixTick(), place);
 }
 
-// True when the car is on the record's last way and beyond its end, which a fast car reaches between two fixes.
-bool RouteTracking::HasPassedEnd() const {
-  const ManeuverList* list = keeper_.Guidance().maneuvers.get();
-  if (!list || tracker_->GetRouteIndex() + 1 != list->nodes.size() || !tracker_->IsPositionFresh()) return false;
-  const double beyond = tracker_->GetProjection().along - list->route.finish.along;
-  return way_ > 0 ? beyond > 0 : beyond < 0;
+jApproachDetector::Place RouteTracking::PlaceOnRoute() const {
+  using enum jApproachDetector::Place;
+  constexpr double kBesideM = 20;
+  const ManeuverList& list = *keeper_.Guidance().maneuvers;
+  const uint32_t node = tracker_->GetRouteIndex(), last = static_cast<uint32_t>(list.nodes.size()) - 1;
+  const bool isBesideRoad = tracker_->GetProjection().distance * list.route.MetresPerUnit() <= kBesideM;
+  if (!isBesideRoad || list.nodes[node].nextManeuver != last) return kOnItsWay;
+  // Between two fixes a fast car may pass the point.
+  const double beyond = tracker_->GetProjection().along - list.route.finish.along;
+  return node == last && (way_ > 0 ? beyond > 0 : beyond < 0) ? kBehindPoint : kBeforePoint;
+}
+
+// The end of the present leg, which may lie some records ahead.
+GeoPoint RouteTracking::NextStop() const {
+  GeoPoint stop;
+  for (const jRouteRecord& record : keeper_.Maker().Ahead()) {
+    if (record.leg == keeper_.Maker().Current()->leg) stop = record.finish.point;
+  }
+  return stop;
 }
 
 // The driver is told last, when the rest of the route is in force: the message may keep the core busy for a while.
@@ -266,8 +274,9 @@ void RouteTracking::OnRouteMade(MakeReason reason) {
 
 void RouteTracking::OnRouteApplied(bool fromRouteStart) {
   approach_.Disable();
-  nearest_.reset();
   const std::shared_ptr<const ManeuverList> list = keeper_.Guidance().maneuvers;
+  const GeoPoint stop = NextStop();
+  if (std::exchange(nextStop_, stop) != stop) setOffAt_ = lastFix_ ? lastFix_->position : GeoPoint{};
   if (list) RebuildTracker(list->route.chart, list->route.layer);
   if (tracker_) tracker_->SetRoute(list);
   if (!list) {

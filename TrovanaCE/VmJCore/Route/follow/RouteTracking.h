@@ -54,8 +54,9 @@ private:
   void Track(MapRouter& router, const RouteEndpoint& fix);
   void Guide(MapRouter& router, const RouteEndpoint& fix);
   void TakeBareFix(const RouteEndpoint& fix);
-  bool HasDrivenHere(double speedKmh);
-  bool HasPassedEnd() const;
+  bool HasArrived(bool isOnRoute);
+  jApproachDetector::Place PlaceOnRoute() const;
+  GeoPoint NextStop() const;
   void Arrive();
 
   RouteKeeper& keeper_;
@@ -68,12 +69,8 @@ private:
   std::unique_ptr<jEdgeTracker> tracker_;
   MapContainCheck mapCheck_;
   jApproachDetector approach_;
-  struct Nearest {
-    double restM;
-    uint32_t tick;
-    int32_t way;
-  };
-  std::optional<Nearest> nearest_;  // that the car has come to the record's end
+  GeoPoint nextStop_;
+  GeoPoint setOffAt_;  // where the car was when it was first led there
 
   std::optional<uint32_t> fullStepTick_;
   TickThrottle recalcThrottle_{6000, 0, true};
