@@ -10,13 +10,18 @@
 
 namespace {
 
-// A main street with a side street to the north at 1000 m, and a way back round a block to the south.
+// A main street with a side street to the north at 1000 m, and a way back round a block to the south. Another street with
+// many corners leaves it at 100 m, and runs beside it.
 LandChart Town() {
   LandChart town({-1000, -1000}, {4000, 1000});
   const double corners[] = {0, 100, 600, 1000, 1400, 2500};
   for (size_t i = 1; i < std::size(corners); ++i) town.Road({{corners[i - 1], 0}, {corners[i], 0}});
   town.Road({{1000, 0}, {1000, 30}});
   town.Road({{1400, 0}, {1400, -100}, {600, -100}, {600, 0}});
+  for (double x = 100; x < 900; x += 20) {
+    town.Road({{x, x == 100 ? 0.0 : 60}, {x + 20, 60}});
+    town.Road({{x + 20, 60}, {x + 20, 100}});
+  }
   return town;
 }
 
@@ -67,4 +72,12 @@ TEST_F(WrongTurns, WhoMissesTheLastTurnIsLedBackToHisFinish) {
   StandAt({1000, 20}, 4);
   EXPECT_FALSE(GetApp().IsRoute());
   EXPECT_TRUE(HasSaid("finish"));
+}
+
+// The route turns round in the street that he has taken.
+TEST_F(WrongTurns, WhoTakesTheParallelStreetIsLedBackWithinSeconds) {
+  Drive({{0, 0}, {50, 0}});
+  LeadTo({2000, 0});
+  Drive({{50, 0}, {100, 0}, {120, 60}, {260, 60}});
+  EXPECT_TRUE(HasSaid("uturnasap"));
 }

@@ -11,6 +11,7 @@
 
 class MapRouter;
 
+constexpr double kStandingKmh = 1;
 // Below the first speed a fix's heading says nothing, and from the second on it is trusted.
 constexpr double kCreepingKmh = 4;
 constexpr double kFastKmh = 12;

@@ -20,7 +20,6 @@ constexpr uint32_t kLookAheadWays = 3;
 constexpr double kLookAheadM = 100;
 constexpr double kLookAheadWeight = 0.9;
 constexpr double kSearchFromM = 20;
-constexpr double kStandingKmh = 1;
 
 TrackFix ToTrackFix(MapRouter& router, const RouteEndpoint& fix, uint32_t tick) {
   const bool hasHeading = std::fabs(fix.courseDeg) <= 1080;
@@ -187,8 +186,8 @@ const TrackCandidate* jEdgeTracker::Choose(const TrackScale& scale, std::span<co
     return candidate.state.routeIndex == kNoIndex && candidate.rawScore > best.rawScore;
   });
   if (other == candidates.end()) return &best;
-  const bool isFarOff =
-      current_.way != 0 && current_.Distance() > 1.8 * scale.tolerance && other->state.Distance() < scale.tolerance;
+  const bool isFarOff = current_.way != 0 && current_.Distance() > scale.tolerance / 2 &&
+                        2 * other->state.Distance() < current_.Distance();
   return isFarOff || IsConsistent(scale, best.state, other->state) ? &*other : &best;
 }
 
@@ -219,13 +218,13 @@ bool jEdgeTracker::IsConfirmed(const TrackScale& scale, const TrackFix& fix, con
   const bool isNear = current_.Distance() <= 2 * scale.tolerance;
   const auto route = !route_ ? ElementConfirmer::kNoRoute : isNear ? ElementConfirmer::kNear : ElementConfirmer::kFar;
   return IsOnlySuccessor(*scale.router.Graph(), current_.way, candidate.state.way) ||
-         confirmer_.Confirm(candidate, fix, route);
+         confirmer_.Confirm(scale, candidate, fix, route);
 }
 
 bool jEdgeTracker::IsOnOtherGraph(const TrackScale& other, const TrackFix& fix, double scoreToBeat) {
   const std::span<const TrackCandidate> candidates = otherSearch_.Find(other, fix);
   if (candidates.empty() || candidates.front().score <= scoreToBeat) return false;
-  return !hasFix_ || otherConfirmer_.Confirm(candidates.front(), fix, ElementConfirmer::kNoRoute);
+  return !hasFix_ || otherConfirmer_.Confirm(other, candidates.front(), fix, ElementConfirmer::kNoRoute);
 }
 
 void jEdgeTracker::Leave(const TrackScale& scale) {

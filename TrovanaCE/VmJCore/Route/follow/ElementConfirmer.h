@@ -1,8 +1,13 @@
 // Keeps one stray fix from moving the car to another road: a candidate must be offered for a while, and the longer, the
 // worse it scores and the slower the car goes. Core thread only.
+//
+// A car has left its route when it has driven on other roads for that while, whichever they are: where corners are close, a
+// slow car is never on one road for long. A standing car leaves nothing, and a stray fix jumps there, not drives.
 #pragma once
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "TrUtils/Timers.h"
 #include "VmJCore/Route/follow/CandidateSearch.h"
@@ -13,24 +18,34 @@ public:
   enum Route { kNoRoute, kFar, kNear };
 
   // True when the candidate may be taken.
-  bool Confirm(const TrackCandidate& candidate, const TrackFix& fix, Route route) {
-    constexpr uint32_t kMaxGapMs = 3000;
-    const bool isNew = candidate.state.way != pending_ || TicksBetween(lastTick_, fix.tick) > kMaxGapMs;
-    lastTick_ = fix.tick;
-    if (isNew) {
-      pending_ = candidate.state.way;
+  bool Confirm(const TrackScale& scale, const TrackCandidate& candidate, const TrackFix& fix, Route route) {
+    const bool isOnRoute = candidate.state.routeIndex != kNoIndex;
+    const int32_t road = route != kNoRoute && !isOnRoute ? kOffRoute : candidate.state.way;
+    if (road == kOffRoute && fix.speedKmh < kStandingKmh) return false;
+    const TrackFix last = std::exchange(lastFix_, fix);
+    if (std::exchange(pending_, road) != road || !HasDriven(scale, last, fix)) {
       firstTick_ = fix.tick;
       return false;
     }
-    // A stray fix shows in every frame until the next one comes.
-    constexpr uint32_t kOneFixMs = 1200;
-    const bool isOnRoute = candidate.state.routeIndex != kNoIndex;
-    const uint32_t waitMs = isOnRoute ? 0 : 1000 * WaitSec(candidate.score, fix.speedKmh, route == kNear);
-    return TicksBetween(firstTick_, fix.tick) >= std::max(waitMs, route != kNoRoute ? kOneFixMs : 0);
+    if (isOnRoute) return TicksBetween(firstTick_, fix.tick) >= kOneFixMs;
+    const uint32_t waitMs = 1000 * WaitSec(candidate.score, fix.speedKmh, route == kNear);
+    return TicksBetween(firstTick_, fix.tick) >= std::max(waitMs, route != kNoRoute ? 2 * kOneFixMs : 0);
   }
   void Clear() { pending_ = 0; }
 
 private:
+  static constexpr int32_t kOffRoute = 0x7FFFFFFF;
+  // A stray fix shows in every frame until the next one comes, and then the car seems to rush back for as long.
+  static constexpr uint32_t kOneFixMs = 1200;
+
+  static bool HasDriven(const TrackScale& scale, const TrackFix& from, const TrackFix& to) {
+    constexpr uint32_t kMaxGapMs = 3000;
+    constexpr double kSlackM = 20, kSpeedUp = 1.5;
+    const uint32_t ms = TicksBetween(from.tick, to.tick);
+    const double drivenM = to.speedKmh / 3600 * ms * kSpeedUp;
+    const double movedUnits = std::hypot(to.position.x - from.position.x, to.position.y - from.position.y);
+    return ms <= kMaxGapMs && movedUnits <= scale.ToUnits(drivenM + kSlackM);
+  }
   static uint32_t WaitSec(double score, double kmh, bool isRouteNear) {
     uint32_t wait = score < 1 ? 4 : score < 2 ? 2 : score < 4 ? 1 : 0;
     if (!isRouteNear) return wait;
@@ -40,5 +55,5 @@ private:
 
   int32_t pending_ = 0;
   uint32_t firstTick_ = 0;
-  uint32_t lastTick_ = 0;
+  TrackFix lastFix_;
 };
