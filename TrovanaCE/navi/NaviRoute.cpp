@@ -50,7 +50,7 @@ void NaviRoute::OnRouteChanged() {
 }
 
 void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
-  markers_.Add({point, std::u16string(text)});
+  if (!GetApp().GetReplayState()) markers_.Add({point, std::u16string(text)});
 }
 
 void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {

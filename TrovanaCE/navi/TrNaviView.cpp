@@ -216,6 +216,10 @@ void TrNaviView::CheckWarnings(GeoPoint position, double courseDeg, double speed
   ShowWarnedObject();
 }
 
+void TrNaviView::ForgetWarnings() {
+  if (warnings_->Forget()) ShowWarnedObject();
+}
+
 void TrNaviView::ShowWarnedObject() {
   Places().CommitSelection();
   if (const std::optional<ObjectRef> object = warnings_->Warner().GetWarnedObject()) Places().Highlight(*object);
@@ -235,7 +239,7 @@ bool TrNaviView::BeginUpdate(UpdateLevel) {
   // Every frame shows the car where it is at this moment, also in the middle of an animation.
   if (Params().followCar && !car_->Step(platform::TickCount()) && Params().navi.HasFix()) { KeepCarAtAnchor(); }
   UpdateScreenAnchor();
-  if (!Params().navi.HasFix() && warnings_->Forget()) ShowWarnedObject();
+  if (!Params().navi.HasFix()) ForgetWarnings();
   LeaveOutForDriver();
   return true;
 }

@@ -45,6 +45,7 @@ public:
   NaviWarnings& Warnings() { return *warnings_; }
   // Looks for dangers ahead of the car. Called for every fix.
   void CheckWarnings(GeoPoint position, double courseDeg, double speedKmh);
+  void ForgetWarnings();
   // The tick while a dialog is open: the car is guided on, but the camera rests, unless only a box lies over the map.
   void OnModalTick(uint32_t tick);
 

@@ -58,10 +58,14 @@ void CarTracker::ProcessFix() {
 
 void CarTracker::LosePosition(NaviState::Position state) {
   SetState(state);
-  foundAt_ = {};
-  hasDriven_ = false;
+  ForgetDriving();
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.Params().followCar = false;
+}
+
+void CarTracker::ForgetDriving() {
+  foundAt_ = {};
+  hasDriven_ = false;
 }
 
 void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
@@ -164,6 +168,9 @@ void CarTracker::EndSimulation() {
   path_.Reset();
   gps_->SetSimulation(false);
   SetState(NaviState::kNone);
+  // What was ahead of the simulated car isn't ahead of the real one, which may be parked.
+  ForgetDriving();
+  view_.ForgetWarnings();
 }
 
 // A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does. The

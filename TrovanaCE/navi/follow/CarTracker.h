@@ -39,6 +39,7 @@ private:
   void ProcessFix();
   void TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest);
   void LosePosition(NaviState::Position state);
+  void ForgetDriving();
   void SetState(NaviState::Position state);
 
   void SimulationStep(uint32_t now);
