@@ -19,6 +19,7 @@ void Hairpin(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{0, 0}, {-1
 void SideStreet(Streets& s) { s.Add({{0, -500}, {0, 0}, {100, 490}}).Add({{0, 0}, {-320, 380}}); }
 void SideStreetOnOwnSide(Streets& s) { s.Add({{0, -500}, {0, 0}, {-100, 490}}).Add({{0, 0}, {320, 380}}); }
 void Fork(Streets& s) { s.Add({{0, -500}, {0, 0}, {-100, 500}}, kOneWay).Add({{0, 0}, {150, 500}}, kOneWay); }
+void NarrowFork(Streets& s) { s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{0, 0}, {79, 500}}, kOneWay); }
 void Trident(Streets& s) {
   s.Add({{0, -500}, {0, 0}}).Add({{0, 0}, {0, 500}}, {.category = 13}).Add({{-400, 330}, {0, 0}, {400, 330}});
 }
@@ -131,6 +132,7 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {SideStreetOnOwnSide, {-90, 441}, "keepleft"},
       {Fork, {-80, 400}, "keepleft"},
       {Fork, {120, 400}, "keepright"},
+      {NarrowFork, {0, 450}, "keepleft"},
       {Trident, {0, 400}, "keepcenter"},
       {Motorway, {0, 2400}, ""},
       {Motorway, {120, 400}, "keepright highwayexit"},

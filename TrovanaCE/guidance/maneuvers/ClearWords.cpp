@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kPointsBack = 180 - kHalfTurn;
 // Nobody is sure which of two roads fits better when they differ by less.
-constexpr double kDoubt = kSlightBend;
+constexpr double kDoubt = 8;
 constexpr double kNoFit = std::numeric_limits<double>::infinity();
 
 struct SeenRoad {
@@ -67,7 +67,8 @@ struct SeenJunction {
 
 SeenJunction LookAt(const ManeuverNode& node) {
   const ManeuverEdge &arriving = node.edge, &chosen = node.next->edge;
-  const auto isOwnStreet = [&](const ManeuverEdge& road) { return road.roadId != 0 && road.roadId == arriving.roadId; };
+  const bool hasName = arriving.yard != kNoIndex;  // Drivers know their street by its name.
+  const auto isOwnStreet = [&](const ManeuverEdge& road) { return hasName && road.roadId == arriving.roadId; };
   const auto see = [&](const ManeuverEdge& road) {
     double bend = std::fabs(road.relAngleMirrored);
     if (isOwnStreet(road)) bend -= kKeepLimit;
