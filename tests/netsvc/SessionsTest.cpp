@@ -210,6 +210,19 @@ TEST_F(SessionsTest, PassagesReachTheServerOnceAlsoAfterAnOutageAndARestart) {
   EXPECT_EQ(server.Get("passages.txt"), "7 -2 256 512\n7 -2 256 512\n");
 }
 
+TEST_F(SessionsTest, PassagesStayHereWhenTheProgramGoesOfflineWhileTheyWaitForTheirConnection) {
+  Script({});
+  passages = {{.element = 1}};
+  TariRecordList list(*this, manager);
+  for (int second = 0; second < 5; ++second) {
+    clock.Advance(1001);
+    root.Tick(platform::TickCount());
+  }
+  app.receivesUpdates = false;
+  scripted.Run();  // Only now does the network answer.
+  EXPECT_EQ(scripted.sent, Hex("'TA09'"));
+}
+
 TEST_F(SessionsTest, OnlyTheNewestPassagesOutlastTheProgram) {
   for (int32_t element = 1; element <= 513; ++element) passages.push_back({.element = element});
   { TariRecordList ending(*this, manager); }

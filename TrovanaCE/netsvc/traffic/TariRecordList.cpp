@@ -65,6 +65,8 @@ private:
     Log(u"event", action);
     switch (action) {
       case kSendTag:
+        // The program may have been switched offline while this still waited for its connection.
+        if (!GetApp().IsReceiveUpdates()) return Fail(u"offline", action);
         return SendRequest();
       case kSendRequest:
         LogRecords(owner_.records_);
