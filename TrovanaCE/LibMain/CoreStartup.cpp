@@ -131,7 +131,8 @@ bool Core::LoadContext() {
   ShowProgress(u"Loading context...");
   app_.Set2D3D(true);
   online_.emplace(app_, *core_.workSpace);
-  app_.SetOnlineChannels(0xFFFF);
+  // The settings follow. A file that has lost the line about friends must not show them the car.
+  app_.SetOnlineChannels(0xFFFF & ~kChannelContacts);
   app_.SetPagingActive(true);
   return true;
 }

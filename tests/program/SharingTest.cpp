@@ -74,6 +74,19 @@ TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
   }
 }
 
+TEST_F(Sharing, IsOffWhenItsSettingCannotBeRead) {
+  Start(kChannelContacts);
+  story.Stop();
+  std::string settings = story.Device().Read("settings.ini");
+  const std::u16string key = u"monitoring_active";
+  const size_t at = settings.find({reinterpret_cast<const char*>(key.data()), key.size() * sizeof key[0]});
+  ASSERT_NE(at, settings.npos);
+  settings[at] = '#';
+  story.Device().Write("settings.ini", settings);
+  ASSERT_TRUE(story.Start());
+  EXPECT_FALSE(GetOnlineClient()->SharesPosition());
+}
+
 TEST_F(Sharing, WithoutALineWhatWasTakenBackAndWrittenGoesOutAfterTheNextStart) {
   StartAsBobsFriend();
   ASSERT_TRUE(IsSeen());
