@@ -11,6 +11,7 @@
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
 #include "skin/ScreenPalette.h"
+#include "skin/TrResources.h"
 #include "skin/cells/TextCell.h"
 
 namespace {
@@ -332,6 +333,9 @@ void TrMapScreen::DrawMenuPanel(MapOutputDevice& device) {
 }
 
 bool TrMapScreen::UpdateCovered() {
+  const PanelState state = {GetSkinResources().GetChangeCount(), LayoutStyles::GetChangeCount(), GetScreenRect(),
+                            driveShown_};
+  if (std::exchange(coveredBy_, state) == state) return false;
   newlyCovered_.clear();
   CoverFinder finder(newlyCovered_);
   const auto add = [&finder](const TrPanel& panel) {

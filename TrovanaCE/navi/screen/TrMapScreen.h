@@ -76,6 +76,16 @@ public:
   std::span<const MapRect> Covered() const { return covered_; }
 
 private:
+  // Whatever the cells of the panels depend on.
+  struct PanelState {
+    uint32_t textChanges = 0;
+    uint32_t styleChanges = 0;
+    MapRect screen;
+    bool driveShown = false;
+
+    bool operator==(const PanelState&) const = default;
+  };
+
   void EndMenuClick();
   bool DispatchPress(ScreenPoint point, MapOutputDevice* device);
   bool DispatchRelease(ScreenPoint point);
@@ -97,6 +107,7 @@ private:
   bool driveShown_ = true;
   std::vector<MapRect> covered_;
   std::vector<MapRect> newlyCovered_;  // It is kept for its memory only.
+  PanelState coveredBy_;               // What covered_ was found for.
   bool menuJustOpened_ = false;        // The touch that is being handled has opened it.
   bool keepMenu_ = false;
 
