@@ -189,9 +189,11 @@ void TrJamRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, co
   AntiAliasGuard guard(device.Graphics());
   device.Graphics().SetAntiAlias(false);
   covered_.Clear();
+  const ChartRecord* above = nullptr;
   for (const int chart : maps_.ChartsInView()) {
+    if (above) covered_.Add(above->coverage, camera, params.flatRect);
     DrawChart(chart, device, params, camera);
-    covered_.Add(maps_.GetChart(chart)->coverage, camera, params.flatRect);
+    above = maps_.GetChart(chart);
   }
 }
 

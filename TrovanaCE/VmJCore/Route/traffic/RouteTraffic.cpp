@@ -5,12 +5,15 @@
 #include "VmJCore/Route/RouteMath.h"
 #include "VmJCore/Route/follow/RouteTracking.h"
 #include "VmJCore/Route/roads/MapRouter.h"
+#include "core/TrApp.h"
+#include "geo/camera/TrCamera.h"
 #include "mapdata/MapsDocument.h"
 #include "platform/Clock.h"
 
 namespace {
 
 constexpr double kBypassM = 1000;
+constexpr uint32_t kCloseScale = 100'000;
 
 // Empty for a passage that took less than a second.
 std::optional<TariRecord> RecordOf(const PassageRecord& passage, const ChartRecord& chart) {
@@ -96,10 +99,14 @@ void RouteTraffic::JmnAllMapsProceeded() {
 
 // The map layer's questions
 
-// Only the arrows of one-way roads are worth reading a chart's roads for.
+// Only the arrows of one-way roads are worth reading a chart's roads for: those of the chart under the car and, on a close
+// map, which shows few charts, those of its neighbours.
 std::shared_ptr<MapRouter> RouteTraffic::JmnGetNdxJamData(int chart) {
   return keeper_.Guard().Run("JmnGetNdxJamData", [&] {
-    const bool makesRouter = keeper_.Maker().HasNoDestination() && keeper_.Jams()->GetRendererOption();
+    const TrCamera* const camera = GetApp().GetCamera();
+    const bool isClose = camera && camera->GetState().scale <= kCloseScale;
+    const bool makesRouter = keeper_.Maker().HasNoDestination() && keeper_.Jams()->GetRendererOption() &&
+                             (isClose || chart == keeper_.Jams()->GetRendererChart());
     return makesRouter ? keeper_.Maps().GetRouter(chart) : keeper_.Maps().FindRouter(chart);
   });
 }
