@@ -39,10 +39,11 @@ int Whole(double value) { return SaturateCast<int>(value); }
 // The icon of a new report lies under the car.
 bool HasJustReported() {
   constexpr double kToldForDays = 5.0 / 86400;
+  TrNaviView* const view = GetCoreContext().view;
   const double now = OleNow();
-  return std::ranges::any_of(GetCoreContext().view->OnlineLayers().Reports().Own(), [now](const OnlinePoint& report) {
-    return report.time <= now && now - report.time < kToldForDays;
-  });
+  return view && std::ranges::any_of(view->OnlineLayers().Reports().Own(), [now](const OnlinePoint& report) {
+           return report.time <= now && now - report.time < kToldForDays;
+         });
 }
 
 }  // namespace

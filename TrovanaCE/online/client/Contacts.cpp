@@ -128,7 +128,7 @@ void Contacts::OnMessage(const OnlineMessage& message) {
 void Contacts::OnRecord(const Contact& contact, const OnlineMessage& message) {
   constexpr uint32_t kUnknownHalf = 0xFFFF;
   // A record that comes while a change waits is older than that. The next list will have both.
-  if (contact.id == kNoId || messages_.IsWaiting(MessageCode::kContact)) return;
+  if (contact.id == kNoId || messages_.HasUnsent(MessageCode::kContact)) return;
   UserRecord* user = users.AddUser(contact.name, KeyOf(contact.id), kGroup, UsersList::kReplaceOnce);
   if (!user) return;
   user->id = contact.id;

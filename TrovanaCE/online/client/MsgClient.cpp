@@ -105,6 +105,13 @@ bool MsgClient::IsWaiting(MessageCode code) const {
   });
 }
 
+bool MsgClient::HasUnsent(MessageCode code) const {
+  return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
+    return std::ranges::any_of(channel.queue,
+                               [code](const Queued& queued) { return queued.code == code && queued.mode == kAppend; });
+  });
+}
+
 void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });

@@ -71,6 +71,8 @@ public:
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
   // True until the service has answered a message of this code.
   bool IsWaiting(MessageCode code) const;
+  // The same, but for polls.
+  bool HasUnsent(MessageCode code) const;
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
