@@ -218,9 +218,10 @@ constexpr std::u16string_view kPointCommands[] = {u"routesave", u"route_off"};
 
 // There may be a finish for which no way was found, or from which none begins yet.
 std::u16string WhyThereIsNoRoute(TrApp& app) {
-  const bool hasFinish = app.GetRoutePoints() && app.GetRoutePoints()->GetFinish().IsSet();
-  if (!hasFinish) return Localize(u"@say_route_unset");
-  if (app.GetCarPosition().point.IsSet()) return Localize(u"@say_no_route");
+  const SavedRoutes* const points = app.GetRoutePoints();
+  if (!points || !points->GetFinish().IsSet()) return Localize(u"@say_route_unset");
+  const bool hasStart = points->GetStart().IsSet() || points->CountVias() != 0 || app.GetCarPosition().point.IsSet();
+  if (hasStart) return Localize(u"@say_no_route");
   return Localize(u"@say_route_unset") + u' ' + Localize(u"@say_no_gps_pos");
 }
 

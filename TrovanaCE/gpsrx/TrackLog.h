@@ -1,8 +1,9 @@
 // Records where the car has been: one file a day in the folder Tracks, in the OziExplorer track point format 2.1. It
 // also reads track files back, today's included. Core thread only.
 //
-// Points are written in batches of 50, and the disk has them all at each stop. An operation that writes returns false when the file can't be opened or
-// written; the error log tells the first of a run of such failures, and the next point tries again.
+// Points are written in batches of 50, and the disk has them all at each stop. An operation that writes returns false when
+// the file can't be opened or written; the error log tells the first of a run of such failures, and the next point tries
+// again.
 #pragma once
 
 #include "TrUtils/files/UtilFile.h"

@@ -48,7 +48,7 @@ std::u16string MapsDocument::AtlasPath() const { return GetMapsFolder() + u"TrMa
 bool MapsDocument::Load() {
   for (const std::u16string& folder : folders_) {
     for (const std::u16string& link : platform::FindDeadLinks(folder)) {
-      LogPrintf("No maps are read from '%s': it is a link that leads out of the device's folder.",
+      LogPrintf("No maps are read from '%s': it is a link that leads nowhere, or out of the device's folder.",
                 WcsToMb(link).c_str());
     }
   }

@@ -31,7 +31,7 @@ void NaviRoute::InitRouting(MapsDocument& maps) {
   manager_ = std::make_unique<jRouteManager>(maps, jams_.get());
   manager_->SetRouteHooks(this);
   manager_->SetGuidance(&guidance_);
-  if (VoicePrompts* voice = workSpace_.GetVoicePrompts()) manager_->SetWavePlayer(&voice->ForTurns());
+  manager_->SetWavePlayer(workSpace_.GetVoicePrompts());
   manager_->SetRouteSet(&points_);
   line_.SetRouteManager(manager_.get());
   if (processes) upload_ = std::make_unique<TariRecordList>(manager_->Passages(), *processes);

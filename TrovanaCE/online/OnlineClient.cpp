@@ -148,7 +148,10 @@ void TrOnlineClient::SetServiceMask(uint32_t mask) {
     news_.Clear();
     lastNewsTime_ = 0;
   }
-  if (wasSharing && !SharesPosition()) messages_.WithdrawPosition();
+  if (wasSharing && !SharesPosition()) {
+    messages_.WithdrawPosition();
+    sentRoute_.clear();
+  }
 }
 
 void TrOnlineClient::SetServiceBit(int number, bool on) {

@@ -1,6 +1,6 @@
 // Case conversion for the letters that the program's own case tables lack: č, š, ž, ł, ő and the other accented letters
-// of central Europe, and ß, which they take for a capital ÿ. Those tables can't be changed, since the word indexes of charts are sorted by them, but what the
-// user types must find a name in either case. Any thread may call these.
+// of central Europe, and ß, which they take for a capital ÿ. Those tables can't be changed, since the word indexes of
+// charts are sorted by them, but what the user types must find a name in either case. Any thread may call these.
 #pragma once
 
 #include <string>

@@ -16,6 +16,8 @@ class VoicePlayer {
 public:
   virtual ~VoicePlayer() = default;
   virtual void Say(std::u16string_view word, bool moreFollows) = 0;
+  // The player for what is said about the next turn, which can be withdrawn.
+  virtual VoicePlayer& ForTurns() { return *this; }
   // The car has passed what all phrases up to now were about. One that hasn't begun yet isn't said any more.
   virtual void Withdraw() {}
 };

@@ -48,7 +48,9 @@ void AppReceiver::SetGpsOn(bool on) {
 
 void AppReceiver::SetComPort(int port) {
   PlainSettings::SetComPort(port);
-  if (port != kAnyPort) searchTick_.reset();
+  if (port == kAnyPort || !searchTick_) return;
+  searchTick_.reset();
+  SetComSpeed(kUsualSpeed);  // not the one that was just being tried
 }
 
 AppReceiver::PortSettings AppReceiver::GetPortSettings() const {
@@ -68,7 +70,13 @@ void AppReceiver::OpenPort() {
 void AppReceiver::FollowSettings() {
   if (!gpsOn_) return;
   if (GetComPort() == kAnyPort) {
-    if (GetGpsStatus() == GpsStatus::kNoReceiver) ScanNextGpsPort();
+    // Behind a simulated drive an open port needs a moment until its next fix.
+    const uint32_t now = platform::TickCount();
+    if (GetGpsStatus() != GpsStatus::kNoReceiver) {
+      heardTick_ = now;
+    } else if (opened_.port == kAnyPort || !heardTick_ || now - *heardTick_ > kTryPortMs) {
+      ScanNextGpsPort();
+    }
   } else if (GetPortSettings() != opened_) {
     OpenPort();
   }
@@ -107,7 +115,9 @@ void AppReceiver::WatchReceiver() {
     return RedrawMap(true);
   }
   openFailed_ = false;  // a search also tries ports that aren't there
-  if (GetGpsStatus() != GpsStatus::kNoReceiver) {
+  if (GetReplayState()) {
+    EndSearch();  // Simulated fixes say nothing about the port. The search begins again behind the drive.
+  } else if (GetGpsStatus() != GpsStatus::kNoReceiver) {
     searchTick_.reset();
     SaveSettings(false);  // In a car the power goes with the ignition, and the search takes long.
     RedrawMap(true);

@@ -73,6 +73,7 @@ private:
   bool gpsOn_ = false;
   PortSettings opened_;                 // the port was opened with these
   std::optional<uint32_t> searchTick_;  // The port that is being tried was opened at this tick.
+  std::optional<uint32_t> heardTick_;   // The open port had a receiver then.
   std::atomic<bool> openFailed_ = false;
   int batteryPercent_ = -1;
   bool charging_ = false;

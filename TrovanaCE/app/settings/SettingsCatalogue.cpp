@@ -167,6 +167,8 @@ void AddInputLanguages(App& app, SettingsList& choices) {
 // The search tries one port after the other. A program that ends meanwhile has to search again, not to wait at the port
 // that was just tried.
 int GetPort(App& app) { return app.IsGpsScanning() ? 0 : app.GetComPort(); }
+// Likewise. A search begins with 4800.
+int GetSpeed(App& app) { return app.IsGpsScanning() ? 3 : app.GetComSpeed(); }
 
 int GetDialup(App& app) {
   const auto names = app.GetDialupList();
@@ -306,8 +308,7 @@ constexpr Setting kSettings[] = {
     {u"subset_dialup_list", kRadioGroup, 0, kConnection, kPlain<&GetDialup, &SetDialup>, &AddDialups},
     {u"subset_nochangetitle", kBoolean, kOn, kNobody},
     {u"subset_COM_port", kRadioGroup, 0, kApplication, kPlain<&GetPort, &App::SetComPort>, &AddComPorts},
-    {u"subset_COM_speed", kRadioGroup, kDeclared, kApplication, kStep<&App::GetComSpeed, &App::SetComSpeed, kSpeeds>,
-     &AddBauds},
+    {u"subset_COM_speed", kRadioGroup, 0, kApplication, kStep<&GetSpeed, &App::SetComSpeed, kSpeeds>, &AddBauds},
     {u"subset_startmenu", kBoolean, kDeclared, kApplication, kPlain<&App::IsStartMenu, &App::SetStartMenu>},
     {u"subset_draw_ui_panning", kBoolean, kDeclared, kApplication,
      kPlain<&App::IsDrawUiPanning, &App::SetDrawUiPanning>},

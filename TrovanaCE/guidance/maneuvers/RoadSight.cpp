@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "TrUtils/NumCast.h"
+#include "TrUtils/Geo.h"
 #include "VmJCore/Route/roads/MapRouter.h"
+#include "geo/Directions.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
 
 namespace maneuvers {
@@ -54,9 +55,9 @@ double SeenDirection(MapRouter& router, int32_t way, double metres) {
       const double x = double(line[i].x) - line[i - 1].x, y = double(line[i].y) - line[i - 1].y;
       const double lengthM = std::hypot(x, y) * metresPerUnit, part = (metres - seenM) / lengthM;
       if (part <= 1) {
-        const PlanePoint last = {line[i - 1].x + RoundCast<int32_t>(x * part),
-                                 line[i - 1].y + RoundCast<int32_t>(y * part)};
-        return DirectionAngle(last, junction);
+        // Not rounded: on some charts a unit is longer than the few metres that are asked for.
+        const double east = line[i - 1].x + x * part - junction.x, south = line[i - 1].y + y * part - junction.y;
+        return NormalizeDeg180(std::atan2(east, -south) * kDegPerRad);
       }
       seenM += lengthM;
     }

@@ -22,8 +22,7 @@ public:
 
   // A phrase ends with a word, which may be empty, for which moreFollows is false.
   void Say(std::u16string_view word, bool moreFollows) override { Say({}, word, moreFollows); }
-  // The voice of the route. What it says is about the next turn, and can be withdrawn.
-  VoicePlayer& ForTurns() { return turns_; }
+  VoicePlayer& ForTurns() override { return turns_; }
   // Hands on the words for which the host's queue had no room. Call it on every tick.
   void Flush();
 

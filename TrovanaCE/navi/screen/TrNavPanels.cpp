@@ -30,8 +30,9 @@ PanelManeuver ManeuverAt(const jRouteResult& route, PanelKind kind, uint32_t nod
 
 // The driver has chosen a finish, and the route begins where the car is.
 bool WaitsForPosition() {
-  TrApp& app = GetApp();
-  return !app.IsRoute() && app.GetRoutePoints() && app.GetRoutePoints()->GetFinish().IsSet();
+  const SavedRoutes* const points = GetApp().GetRoutePoints();
+  return !GetApp().IsRoute() && points && points->GetFinish().IsSet() && !points->GetStart().IsSet() &&
+         points->CountVias() == 0;
 }
 
 int Whole(double value) { return SaturateCast<int>(value); }

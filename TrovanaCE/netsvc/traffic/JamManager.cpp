@@ -72,7 +72,7 @@ bool JamManager::RenewStates() {
       const ChartRecord* record = maps_.GetChart(wanted.index);
       if (!record || states_.contains(record->mapId)) continue;
       ChartState& state = states_[record->mapId] = std::move(old[record->mapId]);
-      if (state.chart != -1 && !state.jams.bytes.empty()) continue;
+      if (state.chart != -1) continue;
       state.chart = wanted.index;
       std::optional<HeldJams> jams = cache_.LoadJams(*record, JamCache::kFresh);
       std::optional<HeldUpdate> update = cache_.LoadUpdate(*record);
@@ -93,6 +93,7 @@ void JamManager::SetJamsShown(bool shown) {
     askedTicks_.clear();
     for (auto& [mapId, state] : states_) Drop(state.jams);
   }
+  std::erase_if(states_, [](const auto& entry) { return entry.second.jams.bytes.empty(); });  // They are read again.
   RenewStates();
   NotifyListeners();
 }

@@ -23,10 +23,9 @@ std::u16string KeyOf(int32_t id) { return FormatWide(u"%d", id); }
 
 // The service must know who may no longer see the car before it is told where the car is.
 bool Contacts::Change(const OutgoingMessage& message) {
+  if (!messages_.Send(message)) return false;
   messages_.WithdrawPosition();
-  const bool isQueued = messages_.Send(message);
-  isOutdated |= isQueued;
-  return isQueued;
+  return isOutdated = true;  // The next step then reports the route anew.
 }
 
 bool Contacts::Request(std::u16string_view login, std::u16string_view myName, int32_t permissions) {

@@ -75,7 +75,11 @@ bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
   if (hadFix && keeper_.Maker().Current()) {
     if (FollowRoute(fix, recalc, chartHere)) return true;
   } else if (recalc == kMayRecalc && !keeper_.Maker().HasNoDestination()) {
-    if (keeper_.MakeRouteCore(MakeReason::kFirstFix, &fix)) return true;
+    // The finish may be left from the last drive, and the car may be parked there.
+    const bool isFromLastDrive = !hadFix && !nextStop_.IsSet();
+    const bool isMade = keeper_.MakeRouteCore(MakeReason::kFirstFix, &fix);
+    if (isFromLastDrive) setOffAt_ = {};
+    if (isMade) return true;
   }
   // Where no way leads to the destination, the car still has its road.
   GuidanceStep(fix, kKeepRoute);

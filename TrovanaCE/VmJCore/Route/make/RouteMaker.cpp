@@ -269,7 +269,8 @@ void jRouteMaker::LoadState() {
   platform::DeleteFile(setup_.statePath);
   std::optional<RouteState> state = ReadRouteState(file);
   if (!state || !MapIdentitiesMatch(state->maps, identities_) || state->records.size() != state->legs.size()) return;
-  if (!BindToCharts(*state, maps_)) return;
+  const auto hasLeg = [&](const jRouteRecord& record) { return static_cast<size_t>(record.leg) < state->legs.size(); };
+  if (!std::ranges::all_of(state->records, hasLeg) || !BindToCharts(*state, maps_)) return;
   records_ = std::move(state->records);
   legs_ = std::move(state->legs);
   outcome_ = RouteOutcome::kWhole;  // No other route is saved.

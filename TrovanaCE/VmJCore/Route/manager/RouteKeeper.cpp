@@ -72,13 +72,13 @@ RouteKeeper::~RouteKeeper() {
 void RouteKeeper::SetGuidanceHooks(GuidanceHooks* guidance) {
   guidanceHooks_ = guidance;
   if (!guidance) return;
-  guidance->SetPlayer(voice_);
+  guidance->SetPlayer(voice_ ? &voice_->ForTurns() : nullptr);
   guidance->SetWarnings(settings_);
 }
 
 void RouteKeeper::SetVoice(VoicePlayer* voice) {
   voice_ = voice;
-  if (guidanceHooks_) guidanceHooks_->SetPlayer(voice);
+  if (guidanceHooks_) guidanceHooks_->SetPlayer(voice ? &voice->ForTurns() : nullptr);
   SetJamErrorVoice();
 }
 

@@ -48,6 +48,8 @@ Tail SumPathTail(std::span<const jRouteRecord> way, Place first, uint32_t firstL
 }  // namespace
 
 bool ElasticTail(std::span<const jRouteRecord> made, std::span<const jRouteRecord> old) {
+  // The numbers of another chart's roads mean nothing here.
+  if (made[0].chart != old[0].chart || made[0].layer != old[0].layer) return false;
   const auto carsPlace = std::ranges::find(old[0].ways, made[0].ways.front());
   if (carsPlace == old[0].ways.end()) return false;
 
