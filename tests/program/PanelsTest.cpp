@@ -1,9 +1,9 @@
 // The panels lie over every frame of a drive: they must cost little while nothing changes, and never show anything stale.
 #include <gtest/gtest.h>
 
-#include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
+#include "VmJCore/Graphics/jBitmap.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"
 #include "guidance/panels/NavDrivePanel.h"
@@ -205,19 +205,30 @@ TEST_F(Panels, TheStatusIconsAreStillThereAfterDusk) {
   EXPECT_TRUE(isThere());
 }
 
-TEST_F(Panels, TheLanesStandAsOnTheRoadAndTheBatterysIconFallsWithIt) {
-  std::u16string shown;
-  story.Do([&shown] {
+TEST_F(Panels, TheLanesStandAsOnTheRoad) {
+  const auto pictureIn = [](int column) {
+    const ImageSlot image = GetImageContainer().GetImage(FormatWide(u"@navPanel_trlane_1_%d", column));
+    std::vector<uint32_t> pixels;
+    for (int y = 0; image && y < image->GetHeight(); ++y) {
+      for (int x = 0; x < image->GetWidth(); ++x) pixels.push_back(image->ColorAt(x, y) | image->AlphaAt(x, y) << 24);
+    }
+    return pixels;
+  };
+  story.Do([&] {
     NavDrivePanel panel(u"MapPanels");
     const LaneEntry lanes[] = {{lane::kLeft}, {lane::kStraight}, {lane::kRight}};
+    panel.SetLanes({lanes, 1});
+    panel.Publish();
+    const std::vector<uint32_t> left = pictureIn(5);
+    EXPECT_FALSE(left.empty());
     panel.SetLanes(lanes);
     panel.Publish();
-    for (int column = 1; column <= 9; ++column)
-      shown.append(GetSkinResources().PeekPublished(FormatWide(u"@navPanel_trlane_1_%d", column))).append(u" ");
+    EXPECT_EQ(pictureIn(4), left);
+    EXPECT_NE(pictureIn(6), left);
   });
-  const size_t left = shown.find(u"l_2"), straight = shown.find(u"_c_"), right = shown.find(u"r_2");
-  EXPECT_TRUE(left < straight && straight < right && right != shown.npos) << WcsToMb(shown);
+}
 
+TEST_F(Panels, TheBatterysIconFallsWithIt) {
   int icon = 0;
   for (const int percent : {100, 79, 54, 34, 9}) {
     story.Do([percent] { GetApp().OnBattery(percent, false); });

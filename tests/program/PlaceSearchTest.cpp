@@ -225,18 +225,21 @@ TEST(PlaceSearch, TheDriversOwnSideIsTheRight) {
     GetApp().SetRouteStart(kCapital);
     GetApp().SetRouteFinish({46.4064, -13.63385});
     const RouteLine route(GetCoreContext().view->GetRouteManager()->GetRouteAccess().Records());
-    for (const RouteObjects& found : FindPlacesAlongRoute(true).value()) {
+    const std::vector<RouteObjects> places = FindPlacesAlongRoute(true).value();
+    for (const RouteObjects& found : places) {
       for (const ObjectDistance& hit : found.objects) {
         MapPoint at;
         ASSERT_TRUE(found.set->GetObjectPoint(hit.object, at));
         const demo::Vec place = route.ToMetres(MapToGeo(at));
         double leastM = 1e9, side = 0;
         for (size_t i = 1; i < route.points.size(); ++i) {
-          const demo::Vec from = route.points[i - 1], to = route.points[i];
-          const double metres = std::hypot((from.x + to.x) / 2 - place.x, (from.y + to.y) / 2 - place.y);
+          const demo::Vec way = route.points[i] - route.points[i - 1], off = place - route.points[i - 1];
+          const double lengthM = std::max(std::hypot(way.x, way.y), 1e-9);
+          const double part = std::clamp((off.x * way.x + off.y * way.y) / lengthM / lengthM, 0.0, 1.0);
+          const double metres = std::hypot(off.x - part * way.x, off.y - part * way.y);
           if (metres >= leastM) continue;
           leastM = metres;
-          side = (to.x - from.x) * (place.y - from.y) - (to.y - from.y) * (place.x - from.x);
+          side = way.x * off.y - way.y * off.x;
         }
         ++(side < 0 ? onTheRight : onTheLeft);
       }

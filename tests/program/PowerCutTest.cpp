@@ -1,8 +1,6 @@
 // In a car the power goes with the ignition. What the files hold at that moment is what the next start knows.
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "LibMain/GpsPort.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
@@ -20,13 +18,11 @@ std::string SavedSettings(Story& story) {
   return text;
 }
 
-// The next start finds the files as they are now. What an orderly end would save is lost.
-void CutPower(Story& story) {
-  const std::filesystem::path folder = story.Device().Root() + "/Navi", kept = story.Device().Root() + "/kept";
-  std::filesystem::copy(folder, kept, std::filesystem::copy_options::recursive);
+// The next start finds only what the disk has. What an orderly end would save is lost.
+void CutPower(Story& story, PowerCut& power) {
+  power.Cut();
   story.Stop();
-  std::filesystem::remove_all(folder);
-  std::filesystem::rename(kept, folder);
+  power.Restore();
   ASSERT_TRUE(story.Start());
 }
 
@@ -34,18 +30,20 @@ void CutPower(Story& story) {
 
 TEST(PowerCut, LeavesASettingWhileTheMenuIsStillOpen) {
   Story story;
+  PowerCut power;
   const bool before = GetApp().IsRotateMap();
   OpenMenu(story);
   TapAll(story, {u"menu_settings", u"settings_map"});
   Choose(story, u"@subset_rotate");
   TapOn(story, u"StdButtonBack");
   ASSERT_TRUE(TopScreen());
-  CutPower(story);
+  CutPower(story, power);
   EXPECT_NE(GetApp().IsRotateMap(), before);
 }
 
 TEST(PowerCut, LeavesThePlacesThatWereHidden) {
   Story story;
+  PowerCut power;
   const auto openPlaces = [&story] {
     OpenMenu(story, u"menu_maps");
     TapOn(story, u"layers");
@@ -57,7 +55,7 @@ TEST(PowerCut, LeavesThePlacesThatWereHidden) {
   ASSERT_NE(hidden, shown);
   TapOn(story, u"StdButtonBack");
   ASSERT_TRUE(TopScreen());
-  CutPower(story);
+  CutPower(story, power);
   EXPECT_EQ(openPlaces(), hidden);
 }
 
@@ -94,12 +92,6 @@ TEST(PowerCut, LeavesNoPortThatTheSearchHasOnlyTried) {
 TEST(PowerCut, RightBehindTheLastTapLosesNothing) {
   Story story;
   PowerCut power;
-  const auto restart = [&] {
-    power.Cut();
-    story.Stop();
-    power.Restore();
-    ASSERT_TRUE(story.Start());
-  };
   for (const bool isFirst : {true, false}) {
     const bool turnsBefore = GetApp().IsRotateMap();
     OpenMenu(story, u"settings_map");
@@ -108,7 +100,7 @@ TEST(PowerCut, RightBehindTheLastTapLosesNothing) {
     ASSERT_TRUE(CloseScreens(story));
     // The map stands still for the file that has changed, and for its name. The first time all files are new.
     if (!isFirst) { EXPECT_LE(power.CountWaits() - waits, 2); }
-    restart();
+    CutPower(story, power);
     EXPECT_NE(GetApp().IsRotateMap(), turnsBefore);
   }
 
@@ -117,6 +109,6 @@ TEST(PowerCut, RightBehindTheLastTapLosesNothing) {
   TapOn(story, u"SetFinish");
   ASSERT_TRUE(GetApp().IsRoute());
   const GeoPoint finish = GetApp().GetRoutePoints()->GetFinish();
-  restart();
+  CutPower(story, power);
   EXPECT_LT(GeoDistanceM(GetApp().GetRoutePoints()->GetFinish(), finish), 1);
 }

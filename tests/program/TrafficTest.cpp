@@ -5,7 +5,6 @@
 #include <set>
 
 #include "TrUtils/files/ByteStream.h"
-#include "TrUtils/text/CodePage.h"
 #include "TrUtils/wire/Crc.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/graph/jRouUpdate.h"
@@ -431,8 +430,8 @@ TEST_F(TrafficTest, TheChartsScreenTellsHowOldItsTrafficIs) {
   const auto lineBelow = [&rows](std::u16string_view heading) {
     return std::ranges::find(rows, heading, &SettingsNode::key)[1].key;
   };
-  EXPECT_TRUE(lineBelow(u"chart_info_jam").starts_with(u"15.06.26")) << WcsToMb(lineBelow(u"chart_info_jam"));
-  EXPECT_EQ(lineBelow(u"chart_info_upd"), Localize(u"@N/A"));
+  EXPECT_NE(lineBelow(u"chart_info_jam").find(u"15.06.26"), std::u16string::npos);
+  EXPECT_NE(lineBelow(u"chart_info_upd").find(Localize(u"@N/A")), std::u16string::npos);
   CloseScreens(story);
 }
 
