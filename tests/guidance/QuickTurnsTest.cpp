@@ -31,6 +31,9 @@ void TwoStreetsToTheRight(Streets& s) {
 void TwoStreetsCloseTogether(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 15}, {0, 500}}).Add({{0, 0}, {400, 0}}).Add({{0, 15}, {400, 15}});
 }
+void HalfTurnRightBehindStreet(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {0, 4}, {18, 24}, {420, 470}}).Add({{0, 0}, {400, -60}}).Add({{0, 4}, {-400, 100}});
+}
 void WideForkBeforeTurn(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {-5, 14}, {-374, -142}}).Add({{0, 0}, {343, 206}}).Add({{-5, 14}, {10, 500}});
 }
@@ -77,6 +80,7 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {BackOnAnotherStreet, {0, -450}, {40, -450}, "rightagainright; turnright; "},
       {TwoStreetsToTheRight, {0, -450}, {350, 0}, "turnright; ", 26},
       {TwoStreetsCloseTogether, {0, -450}, {350, 15}, "keepcenter then turnright; turnright; "},
+      {HalfTurnRightBehindStreet, {0, -450}, {400, 448}, "keepcenter then turnright; "},
       {WideForkBeforeTurn, {0, -450}, {-282, -103}, "keepcenter then turnleft; turnleft; "},
       {RoadBeforeFork, {0, -450}, {-153, 423}, "keepleft; ", 26},
       {CrossingBeforeTrident, {0, -450}, {0, 450}, "keepcenter; ", 31},

@@ -114,6 +114,8 @@ void ChooseClearWords(ManeuverNode& node) {
   node.count = count;
 }
 
+bool MeanChosenRoad(ManeuverType words, const ManeuverNode& node) { return LookAt(node).Mean(words); }
+
 bool PointsBack(const ManeuverNode& node) {
   return !Choices(node).empty() && node.next->edge.relAngleMirrored >= kPointsBack;
 }

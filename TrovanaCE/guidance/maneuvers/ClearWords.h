@@ -12,6 +12,8 @@ namespace maneuvers {
 // Keeps the maneuver of the node when its words mean the chosen road, and gives it the plainest that do otherwise. Also counts
 // the roads of a turn: "second, turn right".
 void ChooseClearWords(ManeuverNode& node);
+// True when a driver who hears these words takes the chosen road.
+bool MeanChosenRoad(ManeuverType words, const ManeuverNode& node);
 // True for a turn that is told as a sharp one, because nobody looks so far back for "turn right".
 bool PointsBack(const ManeuverNode& node);
 

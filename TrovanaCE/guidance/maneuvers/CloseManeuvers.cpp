@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "VmJCore/Route/graph/RoadTables.h"
+#include "guidance/maneuvers/ClearWords.h"
 #include "guidance/maneuvers/JunctionRules.h"
 #include "guidance/maneuvers/RoadObjects.h"
 
@@ -119,7 +120,7 @@ void GuidePastSimilarRoad(ManeuverNode& maneuver) {
   for (ManeuverNode* earlier = maneuver.prev; earlier && earlier->type == kNone && metres < kTooCloseM;
        metres += earlier->length, earlier = earlier->prev) {
     if (earlier != similar && !SeemsToBeTurn(maneuver, *earlier)) continue;
-    if (std::fabs(earlier->turnAngle) < kKeepLimit) {
+    if (std::fabs(earlier->turnAngle) < kKeepLimit || MeanChosenRoad(kKeepCentre, *earlier)) {
       earlier->type = kKeepCentre;
     } else if (earlier->left == maneuver.left) {
       earlier->type = kTurn;
