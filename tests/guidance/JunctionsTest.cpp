@@ -216,6 +216,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
       {kStreet, {{155, kStreet}, {95, kStreet}, {0, kStreet}}, "rapid turnright"},
       {kStreet, {{140, kStreet}, {90, kStreet}}, "rapid turnright"},
+      {kStreet, {{111, kStreet}, {70, kStreet}, {0, kStreet}}, "rapid turnright"},
       {kStreet, {{140, kStreet}, {0, kStreet}}, "rapid turnright"},
       {kStreet, {{36, kStreet}, {-65, kStreet}, {-150, kStreet}}, "turnright"},
       {kStreet, {{36, kStreet}, {-50, kStreet}, {58, kStreet}}, "2 turnright"},

@@ -15,6 +15,7 @@ namespace {
 constexpr double kPointsBack = 180 - kHalfTurn;
 // Nobody is sure which of two roads fits better when they differ by less.
 constexpr double kDoubt = 8;
+constexpr double kLeadsBack = 100;  // Beside a gentler turn, one of more degrees is the sharp one.
 constexpr double kNoFit = std::numeric_limits<double>::infinity();
 
 struct SeenRoad {
@@ -38,7 +39,7 @@ double Misfit(ManeuverType words, const SeenRoad& road) {
     case kTurn:
       return road.angle >= kKeepLimit && road.angle < kTurnLimit ? std::fabs(road.angle - 90) : kNoFit;
     case kSharpTurn:
-      return road.angle > 90 + kStraightMargin ? -road.angle : kNoFit;
+      return road.angle > kLeadsBack ? -road.angle : kNoFit;
     default:
       return 0;
   }
