@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <set>
 #include <sstream>
+#include <stdexcept>
 
 #include "packer/Layouts.h"
 #include "packer/Patterns.h"
@@ -51,8 +52,21 @@ void AddDocument(Pack& pack, const std::string& name, Nodes elements) {
 
 // ---- Texts
 
+// A new language lacks hundreds of texts, so all of them are named before the build fails.
+void CheckTranslations(const Nodes& texts, const Nodes& keywords, const std::string& language) {
+  size_t missing = 0;
+  for (const Nodes* sources : {&texts, &keywords}) {
+    for (const SkinNode& source : *sources) {
+      if (source.Has(language)) continue;
+      std::fprintf(stderr, "%s: %s %s has no text in \"%s\"\n", source.file.c_str(), source.tag.c_str(),
+                   source.Get("name").c_str(), language.c_str());
+      ++missing;
+    }
+  }
+  if (missing != 0) throw std::runtime_error(std::to_string(missing) + " texts are missing in \"" + language + '"');
+}
+
 SkinNode Translated(const SkinNode& source, const std::string& language, std::string tag, const char* key) {
-  if (!source.Has(language)) source.Fail("has no text in \"" + language + '"');
   return {std::move(tag), {{key, source.Get("name")}, {"value", source.Get(language)}}};
 }
 
@@ -71,6 +85,7 @@ void AddLanguages(Pack& pack, const Nodes& skin) {
   const std::set<std::string> published = PublishedKeys(skin);
   for (const SkinNode& language : WithTag(skin, "language")) {
     const std::string code = language.Get("name");
+    CheckTranslations(texts, keywords, code);
     const std::string id = std::to_string(code.at(0) << 8 | code.at(1));
     SkinNode table{"table", {{"langid", id}}}, tags{"poitags", {{"topic", "GeneralPOI"}}};
     for (const std::string& key : published) table.children.push_back({"string", {{"name", key}, {"value", ""}}});
