@@ -101,15 +101,16 @@ void TrOnlineClient::Start(std::u16string_view login) {
   identity_ = IdentityOf(login);
   messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText});
   messages_.Start(IdentityOfLogin(login));
-  contacts.isOutdated = messages_.IsWaiting(Code::kContact);
   AskAboutAccount(login);
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   if (!isStarted_ || IdentityOf(login) == identity_) return;
   identity_ = IdentityOf(login);
+  if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   messages_.ChangeIdentity(IdentityOfLogin(login));
   messages_.Withdraw(Code::kItemList);
+  messages_.WithdrawPosition();
   contacts.Forget();
   backup.Forget();
   sentRoute_.clear();
@@ -117,6 +118,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
 }
 
 void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
+  contacts.isOutdated = messages_.HasUnsent(Code::kContact);
   RequestItemsOfObject(login, 0);
   contacts.FetchOwnId();
   contacts.Fetch();

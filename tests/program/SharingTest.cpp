@@ -110,6 +110,29 @@ TEST_F(Sharing, WithoutALineWhatWasTakenBackAndWrittenGoesOutAfterTheNextStart) 
   EXPECT_EQ(story.Device().Read("unsent.dat"), "");
 }
 
+TEST_F(Sharing, WhatOneUserTookBackAndWroteWaitsWhileAnotherUsesTheDevice) {
+  const auto logIn = [this](std::u16string_view login) { story.Do([login] { GetApp().SetLogin(login); }); };
+  StartAsBobsFriend();
+  ASSERT_TRUE(IsSeen());
+  for (const char* role : {"moni", "mess"}) server.SetFault(role, {Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"On my way"); });
+  TapPermission();
+  ASSERT_TRUE(CloseScreens(story));
+  logIn(u"carl");
+  Answer(u"wait until their writer");
+  for (const char* role : {"moni", "mess"}) server.SetFault(role, {});
+  std::vector<OnlineMessage> mail;
+  IsSeen(&mail);
+  EXPECT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 0);
+
+  story.Restart();
+  logIn(u"");
+  EXPECT_FALSE(IsSeen(&mail));
+  EXPECT_FALSE(IsGranted());
+  ASSERT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 1);
+  EXPECT_EQ(std::ranges::find(mail, MessageCode::kText, &OnlineMessage::code)->Text(FieldId::kLogin), u"guest");
+}
+
 // The driver must not believe that nobody sees the car.
 TEST_F(Sharing, IsShownAsItIsWhenTheServiceRefusesForMinutes) {
   StartAsBobsFriend();

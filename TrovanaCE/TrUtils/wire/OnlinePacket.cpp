@@ -262,6 +262,11 @@ GeoPoint OnlineMessage::Position() const {
 
 bool IsAcceptingPacket(ByteSpan packet) { return HeadOf(packet).error == 0; }
 
+ByteSpan FirstPacket(ByteSpan packets) {
+  const size_t size = HeadOf(packets).size;
+  return packets.first(size >= sizeof(PacketHead) ? std::min(size, packets.size()) : packets.size());
+}
+
 ClientIdentity IdentityOfPacket(ByteSpan packet) {
   return packet.size() >= sizeof(PacketHead) ? HeadOf(packet).identity : ClientIdentity{};
 }

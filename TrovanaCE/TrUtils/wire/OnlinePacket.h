@@ -192,6 +192,8 @@ void RemovePosition(std::vector<uint8_t>& message);
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages);
 // True unless the packet reports an error. An answer may end before its head does, when there is nothing to tell.
 bool IsAcceptingPacket(ByteSpan packet);
+// Of packets that follow each other. It is all that is there when the packet claims an impossible size.
+ByteSpan FirstPacket(ByteSpan packets);
 // The identity is all zero when the packet is too short to have one.
 ClientIdentity IdentityOfPacket(ByteSpan packet);
 // A packet names its sender by the first bytes of the login, without the login's dashes.

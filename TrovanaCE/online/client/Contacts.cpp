@@ -94,8 +94,6 @@ void Contacts::OnChangeRefused() {
 }
 
 void Contacts::Forget() {
-  messages_.Withdraw(MessageCode::kContact);
-  isOutdated = false;
   users.Clear();
   ownId = kNoId;
 }

@@ -42,12 +42,20 @@ void MsgClient::KeepUnsent(std::u16string_view path, std::initializer_list<Messa
 void MsgClient::Start(const ClientIdentity& identity) {
   identity_ = identity;
   LoadUnsent();
+  QueueUnsent();
   manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
 }
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
-  identity_ = identity;
   BreakOff();
+  std::vector<Queued>& left = ofOthers_[identity_];
+  for (OnlineChannel& channel : channels_) {
+    if (channel.isForHelp) continue;
+    std::ranges::move(KeptOf(channel), std::back_inserter(left));
+    std::erase_if(channel.queue, [this](const Queued& queued) { return IsKept(queued); });
+  }
+  identity_ = identity;
+  QueueUnsent();
   SaveUnsent();
 }
 
@@ -136,35 +144,60 @@ void MsgClient::WithdrawPosition() {
 
 // ---- What outlasts the program
 
-// A file that another user has left is of no use to this one.
-void MsgClient::LoadUnsent() {
-  std::vector<uint8_t> packet;
-  if (unsentPath_.empty() || !unsentFile_.Load(unsentPath_, packet) || IdentityOfPacket(packet) != identity_) return;
-  std::vector<std::vector<uint8_t>> messages;
-  ParsePacket(packet, [&](const OnlineMessage& message) {
-    messages.emplace_back(message.encoded.begin(), message.encoded.end());
-    for (OnlineChannel& channel : channels_) {
-      if (keptCodes_.contains(message.code) && channel.HandlesCode(message.code))
-        channel.queue.push_back({message.code, messages.back(), kAppend});
-    }
-  });
-  if (MakePacket(identity_, messages) != packet) unsentFile_.Refuse();
+// Whoever calls for help waits where they are. Any other car has long gone on by the time that this is sent.
+std::vector<MsgClient::Queued> MsgClient::KeptOf(const OnlineChannel& channel) const {
+  std::vector<Queued> kept;
+  for (const Queued& queued : channel.queue) {
+    if (!IsKept(queued)) continue;
+    kept.push_back({queued.code, queued.bytes, queued.mode});
+    if (!channel.isForHelp) RemovePosition(kept.back().bytes);
+  }
+  return kept;
 }
 
-// A device may lose its power at any moment, so each change is saved at once. Where the car was stays out of the file: it has
-// long gone on by the next start.
+// The file holds a packet for each user who has something to send.
+std::vector<uint8_t> MsgClient::PackUnsent() const {
+  Unsent unsent = ofOthers_;
+  for (const OnlineChannel& channel : channels_)
+    std::ranges::move(KeptOf(channel), std::back_inserter(unsent[identity_]));
+  std::vector<uint8_t> packets;
+  for (const auto& [user, messages] : unsent) {
+    std::vector<std::vector<uint8_t>> encoded;
+    for (const Queued& message : messages) encoded.push_back(message.bytes);
+    if (!encoded.empty()) std::ranges::copy(MakePacket(user, encoded), std::back_inserter(packets));
+  }
+  return packets;
+}
+
+void MsgClient::LoadUnsent() {
+  std::vector<uint8_t> packets;
+  if (unsentPath_.empty() || !unsentFile_.Load(unsentPath_, packets)) return;
+  for (ByteSpan rest = packets; !rest.empty();) {
+    const ByteSpan packet = FirstPacket(rest);
+    ParsePacket(packet, [&](const OnlineMessage& message) {
+      if (!keptCodes_.contains(message.code)) return;
+      ofOthers_[IdentityOfPacket(packet)].push_back(
+          {message.code, {message.encoded.begin(), message.encoded.end()}, kAppend});
+    });
+    rest = rest.subspan(packet.size());
+  }
+  if (PackUnsent() != packets) unsentFile_.Refuse();
+}
+
+// A device may lose its power at any moment, so each change is saved at once.
 void MsgClient::SaveUnsent() {
   if (unsentPath_.empty()) return;
-  std::vector<std::vector<uint8_t>> messages;
-  for (const OnlineChannel& channel : channels_) {
-    for (const Queued& queued : channel.queue) {
-      if (queued.mode != kAppend || !keptCodes_.contains(queued.code)) continue;
-      RemovePosition(messages.emplace_back(queued.bytes));
+  const std::vector<uint8_t> packets = PackUnsent();
+  if (packets.empty()) return unsentFile_.Delete(unsentPath_);
+  (void)unsentFile_.Save(unsentPath_, packets.data(), packets.size());
+}
+
+void MsgClient::QueueUnsent() {
+  for (const Queued& queued : std::exchange(ofOthers_[identity_], {})) {
+    for (OnlineChannel& channel : channels_) {
+      if (channel.HandlesCode(queued.code)) channel.queue.push_back(queued);
     }
   }
-  if (messages.empty()) return unsentFile_.Delete(unsentPath_);
-  const std::vector<uint8_t> packet = MakePacket(identity_, messages);
-  (void)unsentFile_.Save(unsentPath_, packet.data(), packet.size());
 }
 
 // ---- Exchanging

@@ -2,9 +2,10 @@
 //
 // A message is queued on every channel that carries its code, and stays there until an exchange has brought an answer. So
 // after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. What has to
-// go out after the next start, too, is kept in a file. Core thread only.
+// go out after the next start, too, is kept in a file, and goes out in the name of nobody but its writer. Core thread only.
 #pragma once
 
+#include <map>
 #include <set>
 
 #include "TrUtils/files/UserFile.h"
@@ -56,7 +57,8 @@ public:
   // Before the start. The file keeps what waits of these codes, but for polls. One channel carries each of them.
   void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
-  // An exchange that is under way is broken off, so that no answer for the old identity arrives. Its messages stay queued.
+  // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps waits
+  // until the old identity comes back, but for calls for help. Everything else stays queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing but calls for help is queued or exchanged, and what is queued stays. An exchange that has
@@ -104,8 +106,13 @@ private:
   void OnError(ErrorClass error) override;
 
   // ---- What outlasts the program
+  using Unsent = std::map<ClientIdentity, std::vector<Queued>>;
+  bool IsKept(const Queued& queued) const { return queued.mode == kAppend && keptCodes_.contains(queued.code); }
+  std::vector<Queued> KeptOf(const OnlineChannel& channel) const;
+  std::vector<uint8_t> PackUnsent() const;
   void LoadUnsent();
   void SaveUnsent();
+  void QueueUnsent();
 
   bool CanUse(const OnlineChannel& channel) const { return isEnabled_ || channel.isForHelp; }
   void BreakOff();
@@ -120,6 +127,7 @@ private:
   std::deque<OnlineChannel> channels_;
   std::set<uint32_t> urgentCodes_;
   std::set<MessageCode> keptCodes_;
+  Unsent ofOthers_;  // Other users of this device have left it.
   std::u16string unsentPath_;
   UserFile unsentFile_;
   OnlineChannel* inFlight_ = nullptr;
