@@ -99,9 +99,18 @@ void TrOnlineClient::Start(std::u16string_view login) {
   isStarted_ = true;
 
   identity_ = IdentityOf(login);
-  messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText});
+  messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
+  if (messages_.HasUnsent(Code::kSos)) AskAboutOldCallForHelp();
+}
+
+// The program may have been away for minutes or for weeks.
+void TrOnlineClient::AskAboutOldCallForHelp() {
+  prompts_.Add(
+      {.text = u"@ask_sos_again", .button1 = u"@g_yes", .button2 = u"@g_no", .onAnswer = [this](MessageAnswer answer) {
+         answer == MessageAnswer::kYes ? messages_.ExchangeSoon(Code::kSos) : messages_.Withdraw(Code::kSos);
+       }});
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {

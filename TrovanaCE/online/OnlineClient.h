@@ -69,6 +69,7 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
+  void AskAboutOldCallForHelp();
 
   // These make up the periodic step.
   void PeriodicStep() override;

@@ -271,6 +271,31 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
 }
 
+TEST_F(Friends, ACallForHelpThatTheLastRunHasLeftGoesOutIfItStillHolds) {
+  Start();
+  const auto callBeforeARestart = [this](std::u16string_view comment) {
+    Fix(story, {46.9, -14.9});
+    OpenMenu(story, u"sos_cartug");
+    Enter(u"@taxi_comment", comment);
+    TapOn(story, u"StdButtonNext");
+    Answer(u"hasn't got through yet");
+    story.Restart();
+  };
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  callBeforeARestart(u"tyre");
+  Answer(u"Send it now?", u"@g_no");
+  callBeforeARestart(u"fuel");
+  server.SetFault("sosa", {});
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("sos.txt"), "");
+  Answer(u"Send it now?", u"@g_yes");
+  Answer(u"has got through");
+  EXPECT_EQ(server.Get("sos.txt"), "|1|||fuel|46.9000 -14.9000\n");
+  story.Restart();
+  story.Wait(10'000);
+  EXPECT_FALSE(TopScreen());
+}
+
 TEST_F(Friends, ACallForHelpGoesOutWhateverIsSwitchedOff) {
   Start();
   for (const auto switchOff : {+[] { GetApp().SetPagingActive(false); }, +[] { GetApp().SetReceiveUpdates(false); }}) {

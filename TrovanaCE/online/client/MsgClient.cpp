@@ -102,9 +102,13 @@ bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
 
 bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
   if (!Send(message, mode)) return false;
-  for (OnlineChannel& channel : channels_) channel.sendNow |= channel.HandlesCode(message.Code());
-  isWoken_ = true;
+  ExchangeSoon(message.Code());
   return true;
+}
+
+void MsgClient::ExchangeSoon(MessageCode code) {
+  for (OnlineChannel& channel : channels_) channel.sendNow |= channel.HandlesCode(code);
+  isWoken_ = true;
 }
 
 bool MsgClient::IsWaiting(MessageCode code) const {

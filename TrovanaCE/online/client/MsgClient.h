@@ -71,6 +71,8 @@ public:
   bool Send(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message's channels are exchanged at the manager's next pass.
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
+  // So are those that carry this code. A call for help that the program's last run has left waits for this.
+  void ExchangeSoon(MessageCode code);
   // True until the service has answered a message of this code.
   bool IsWaiting(MessageCode code) const;
   // The same, but for polls.
