@@ -25,6 +25,8 @@ constexpr uint32_t kMaxPort = 65535;
 constexpr size_t kReceiveStep = 256 * 1024;
 // A waiting worker looks this often at the device's clock and at whether it is still wanted.
 constexpr int kWaitSliceMs = 50;
+// A server that is there takes a connection within seconds, also over a slow line. There may be a spare address to try.
+constexpr uint32_t kConnectMs = 20'000;
 
 struct Workers {
   std::mutex mutex;
@@ -68,7 +70,7 @@ public:
 
 private:
   bool ConnectOne(const addrinfo& address);
-  bool WaitReady(short events);
+  bool WaitReady(short events, uint32_t limitMs);
   void Replace(int socket) {
     std::lock_guard lock(mutex_);
     if (socket_ >= 0) close(socket_);
@@ -101,26 +103,26 @@ bool TcpSocket::Connection::ConnectOne(const addrinfo& address) {
   const int on = 1;
   setsockopt(socket_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
   if (connect(socket_, address.ai_addr, address.ai_addrlen) == 0) return true;
-  if (errno != EINPROGRESS || !WaitReady(POLLOUT)) return false;
+  if (errno != EINPROGRESS || !WaitReady(POLLOUT, std::min(patienceMs_, kConnectMs))) return false;
   int error = 0;
   socklen_t size = sizeof error;
   return getsockopt(socket_, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
 }
 
-bool TcpSocket::Connection::WaitReady(short events) {
+bool TcpSocket::Connection::WaitReady(short events, uint32_t limitMs) {
   const uint32_t start = platform::TickCount();
   while (!stopped_) {
     pollfd wanted{.fd = socket_, .events = events, .revents = 0};
     const int ready = poll(&wanted, 1, kWaitSliceMs);
     if (ready > 0) return true;
-    if ((ready < 0 && errno != EINTR) || platform::TickCount() - start > patienceMs_) break;
+    if ((ready < 0 && errno != EINTR) || platform::TickCount() - start > limitMs) break;
   }
   return false;
 }
 
 bool TcpSocket::Connection::Send(std::span<const uint8_t> bytes) {
   while (!bytes.empty()) {
-    if (!WaitReady(POLLOUT)) return false;
+    if (!WaitReady(POLLOUT, patienceMs_)) return false;
     const ssize_t sent = send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
     if (sent < 0 && !WouldBlock()) return false;
     if (sent > 0) bytes = bytes.subspan(static_cast<size_t>(sent));
@@ -131,7 +133,7 @@ bool TcpSocket::Connection::Send(std::span<const uint8_t> bytes) {
 bool TcpSocket::Connection::Receive(size_t count, std::vector<uint8_t>& received) {
   const uint32_t start = platform::TickCount();
   for (size_t filled = 0; filled < count;) {
-    if (platform::TickCount() - start > kTimeoutMs || !WaitReady(POLLIN)) return false;
+    if (platform::TickCount() - start > kTimeoutMs || !WaitReady(POLLIN, patienceMs_)) return false;
     if (filled == received.size()) received.resize(std::min(count, filled + kReceiveStep));
     const ssize_t got = recv(socket_, received.data() + filled, received.size() - filled, 0);
     if (got == 0 || (got < 0 && !WouldBlock())) return false;

@@ -11,7 +11,7 @@ class ConnectionHolder;
 class TcpSocket final : public SrvProtLink {
 public:
   // No single wait lasts longer than this by the device's clock, unless SetPatience has set less, and a receive starts no
-  // further wait after this time.
+  // further wait after this time. An address that doesn't answer is given up much sooner.
   static constexpr uint32_t kTimeoutMs = 170'000;
 
   // Open asks the holder to bring the device online. Without a holder the device is taken as it is.

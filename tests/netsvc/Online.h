@@ -46,9 +46,9 @@ public:
     }
   }
   // Lets time pass slowly enough for waiting workers to notice it, until all have given up.
-  void WaitForTimeouts() {
+  void WaitForTimeouts(uint32_t stepMs = 1000) {
     for (int step = 0; step < 10'000 && TcpSocket::PendingOperations() > 0; ++step) {
-      clock.Advance(1000);
+      clock.Advance(stepMs);
       HandleEvents();
     }
   }

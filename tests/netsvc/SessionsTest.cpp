@@ -1,3 +1,7 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
 #include <cstring>
 
 #include "Online.h"
@@ -29,6 +33,29 @@ Bytes Frame(std::string_view mask, std::string_view rest) {
 }
 
 size_t OpenFiles() { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); }
+
+// A port that answers nobody, as a machine that is switched off does: its queue for one caller is full.
+class SilentPort {
+public:
+  SilentPort() {
+    sockaddr_in address = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof address;
+    auto* const name = reinterpret_cast<sockaddr*>(&address);
+    const bool isFull = bind(listener_, name, size) == 0 && listen(listener_, 0) == 0 &&
+                        getsockname(listener_, name, &size) == 0 && connect(caller_, name, size) == 0;
+    EXPECT_TRUE(isFull);
+    port = ntohs(address.sin_port);
+  }
+  ~SilentPort() {
+    close(caller_);
+    close(listener_);
+  }
+  uint16_t port = 0;
+
+private:
+  const int listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const int caller_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
 
 struct SessionsTest : testing::Test,
                       TempDevice,
@@ -245,6 +272,22 @@ TEST_F(SessionsTest, AddressesAreTriedInTheirOrderAndNoOthers) {
   EXPECT_EQ(Run(Jams()), ErrorClass::kNet);
   EXPECT_NE(History().find("JUXI No more IP addr"), std::string::npos);
   EXPECT_EQ(History().find("JUXI conn inet"), std::string::npos);
+}
+
+TEST_F(SessionsTest, AnAddressThatDoesNotAnswerGivesWayToTheNext) {
+  const SilentPort silent;
+  Offer(Hex("01"));
+  std::ofstream(Root() + "/Navi/servers.ini")
+      << "catalog=127.0.0.1:" << silent.port << ", 127.0.0.1:" << server.Port("catalog") << "\n";
+  const SessionHandle handle = manager.AddSession(Catalog());
+  for (int tick = 0; tick < 3; ++tick) {
+    clock.Advance(1001);
+    root.Tick(platform::TickCount());
+  }
+  const uint32_t start = platform::TickCount();
+  WaitForTimeouts(100);
+  EXPECT_EQ(ends, std::vector{ErrorClass::kOk});
+  EXPECT_LT(platform::TickCount() - start, 90'000u);
 }
 
 TEST_F(SessionsTest, RefusalsHaveTheirClasses) {
