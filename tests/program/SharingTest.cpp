@@ -60,6 +60,25 @@ TEST_F(Sharing, EndsAtTheTapOfEachSwitchAlsoWhileItsScreenStaysOpen) {
   }
 }
 
+// Mail that one user's program fetches is gone for the others.
+TEST_F(Sharing, BeginsUnderTheLoginThatWasEnteredBeforeGoingOnline) {
+  Start(kChannelContacts);
+  GoOffline();
+  story.Wait(8000);
+  const size_t before = SentMessages(server, "moni", u"").exchanges.size();
+  OpenMenu(story, u"settings_online");
+  Enter(u"@subset_login", u"carl");
+  Choose(story, u"@subset_receive_upd");
+  story.Wait(70'000);
+  ASSERT_TRUE(FindCell(u"@subset_login"));
+  const SentMessages sent(server, "moni", u"carl");
+  EXPECT_GT(sent.exchanges.size(), before);
+  EXPECT_FALSE(sent.messages.empty());
+  for (size_t i = before; i < sent.exchanges.size(); ++i) {
+    EXPECT_EQ(IdentityOfPacket(ByteSpan(sent.exchanges[i].received).subspan(4)), IdentityOfLogin(u"carl"));
+  }
+}
+
 TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
   Start(kChannelContacts);
   for (const bool on : {false, true}) {

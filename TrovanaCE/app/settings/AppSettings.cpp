@@ -34,9 +34,11 @@ void SetItemValue(SettingsNode& item, const SettingsValue& value) {
   }
 }
 
-// What others get to know of the user, and the sound: a volume that is chosen ends "Mute", and the page must tell.
+// What others get to know of the user, and the sound: a volume that is chosen ends "Mute", and the page must tell. Whoever
+// enters a login before they go online must not go there under the old one.
 constexpr std::u16string_view kAtOnce[] = {u"monitoring_active",  u"paging_active", u"subset_din_poi",
-                                           u"subset_receive_upd", u"subset_volume", u"subset_mute"};
+                                           u"subset_receive_upd", u"subset_login",  u"subset_password",
+                                           u"subset_volume",      u"subset_mute"};
 
 // Of a check list only the choices that the user has tapped count. Another setting may stand for one of the others, and have
 // changed it since the list was made.
