@@ -63,6 +63,26 @@ TEST_F(Paging, MessagesCloseTheMenuComeOneByOneAndSurviveARestart) {
   EXPECT_EQ(GetOnlineClient()->texts.history.Select(u"bob").size(), 3u);
 }
 
+TEST_F(Paging, WhatIsBeingTypedOutlastsAMessage) {
+  OpenMenu(story, u"settings_friends");
+  Choose(story, u"@monitoring_nickname");
+  Type(story, u"Ann");
+  Write(u"Are you there?");
+  ASSERT_TRUE(WaitFor(u"Are you there?"));
+  story.Wait(1000);
+  TapOn(story, u"@g_reply");
+  Choose(story, u"@message");
+  Type(story, u"No");
+  story.Press(kKeyEnter);
+  TapOn(story, u"StdButtonNext");
+  story.Wait(1000);
+  Type(story, u"a");
+  EXPECT_EQ(TypedText(), u"Anna");
+  story.Press(kKeyEnter);
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_EQ(GetApp().GetMonitoringNickname(), u"Anna");
+}
+
 TEST_F(Paging, AnOfferedRouteIsTakenAndGuidanceGoesOnBehindTheNextQuestion) {
   Fix(story, town);
   EventRecord points[] = {{OffsetPoint(town, 500, 90)}, {OffsetPoint(town, 1200, 45)}};

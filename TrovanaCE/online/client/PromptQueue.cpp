@@ -1,14 +1,21 @@
 #include "online/client/PromptQueue.h"
 
+#include "controls/keyboard/Keyboard.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"
+#include "skin/cells/EditBoxCell.h"
 
 namespace {
 
 constexpr uint32_t kScreenWaitMs = 1000;
 
 bool IsEnding() { return GetCoreContext().quit; }
+
+bool IsTyping() {
+  const std::shared_ptr<EditBoxCell> line = CurrentEditBox();
+  return line && !line->GetEditText().empty();
+}
 
 }  // namespace
 
@@ -35,7 +42,7 @@ bool PromptQueue::IsWaitingForScreen() {
   const uint32_t now = platform::TickCount();
   if (!waitingSince_ && !prompts_.empty() && app_.IsMapCovered()) {
     waitingSince_ = now;
-    AddSystemMessage(SystemMessageId::kCloseActiveDlg);
+    if (!IsTyping()) AddSystemMessage(SystemMessageId::kCloseActiveDlg);
   }
   if (waitingSince_ && now - *waitingSince_ > kScreenWaitMs) waitingSince_.reset();
   return waitingSince_.has_value();
