@@ -43,6 +43,7 @@ LandChart Town() {
   LandChart town({-1000, -1000}, {4000, 1000});
   town.Road({{0, 0}, {1000, 0}});
   town.Road({{1000, 0}, {2500, 0}});
+  town.Road({{2500, 0}, {3900, 0}});
   town.Road({{1000, 0}, {1000, 300}});
   town.Road({{0, -500}, {1500, -500}}, kOneWay);
   town.Road({{1500, -500}, {1500, -488}}, kOneWay);
@@ -108,6 +109,9 @@ TEST(Arrival, ACarArrivesWhereItComesNoCloserAndHasNoTurnToMake) {
        {{{994, 0}, 40, 0, 60}, {{1000, 0}, 10, 0}, {{1000, 20}, 20, 1, 4}}},
       {"parks before the last turn", {{600, 0}, {1000, 20}}, {{{994, 0}, 40, 1, 150}}},
       {"passes the finish at speed", {{100, 0}, {700, 0}}, {{{640, 0}, 130, 0}, {{800, 0}, 130, 1}}},
+      {"passes a stop at speed where the road goes on under another number",
+       {{1600, 0}, {2499, 0}, {3800, 0}},
+       {{{2420, 0}, 150, 0}, {{2700, 0}, 150, 1}}},
       {"parks 20 m short", {{100, 0}, {700, 0}}, {{{680, 0}, 40, 1, 5}}},
       {"turns round sooner than the route", {{400, 0}, {300, 0}}, {{{450, 0}, 40, 0}, {{290, 0}, 36, 1}}},
       {"turns round sooner, between two carriageways",

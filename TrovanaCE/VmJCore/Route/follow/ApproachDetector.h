@@ -36,8 +36,8 @@ public:
     const bool wasOnItsWay = std::exchange(place_, place) == Place::kOnItsWay;
     if (wasOnItsWay != (place == Place::kOnItsWay)) near_.reset();
     const bool isNear = distanceM <= (place == Place::kBehindPoint ? kMaxOvershootM : nearM_);
-    // A wild fix shows in every frame until the next one comes.
-    const bool isSure = near_ && TicksBetween(near_->firstTick, tick) > kOneFixMs;
+    // A wild fix shows in every frame until the next one comes, but it never takes the car off its route.
+    const bool isSure = near_ && (place == Place::kOffRoute || TicksBetween(near_->firstTick, tick) > kOneFixMs);
     if (!isNear && !isSure) near_.reset();
     if (isNear && !near_) near_ = {tick, tick, distanceM};
     const double noiseM = place == Place::kOnItsWay ? kThereM : 0;
