@@ -215,16 +215,18 @@ TEST_F(OnTheWay, TheCornerBesideAYardsGateIsNotSkipped) {
   EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kLeft);
 }
 
-// The driver misses the turn, and the road ends after two pieces.
+// The driver misses the turn, and the road ends after one piece or two.
 TEST_F(OnTheWay, ADeadEndHasAWayBack) {
-  LandChart town({-1000, -1000}, {4000, 1000});
-  for (const double x : {0, 1000, 1250}) town.Road({{x, 0}, {x == 0 ? 1000 : x + 250, 0}});
-  town.Road({{1000, 0}, {1000, 800}});
-  Open({town});
-  Set([](RouteSettingsRecord& settings) { settings.allowUturn = false; });
-  ASSERT_TRUE(land->Route({{100, 0}, {1000, 700}}));
-  Drive(100, 1200, 40);
-  EXPECT_TRUE(land->manager->IsRoute());
+  for (const int pieces : {1, 2}) {
+    LandChart town({-1000, -1000}, {4000, 1000});
+    for (int i = 0; i <= pieces; ++i) town.Road({{1000.0 * i, 0}, {1000.0 * (i + 1), 0}});
+    town.Road({{1000, 0}, {1000, 800}});
+    Open({town});
+    Set([](RouteSettingsRecord& settings) { settings.allowUturn = false; });
+    ASSERT_TRUE(land->Route({{100, 0}, {1000, 700}}));
+    Drive(100, 1200, 40);
+    EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kUturn) << pieces;
+  }
 }
 
 // The road behind the detour is to be bypassed as well, and can't be. The arrival counts it as any other.

@@ -48,12 +48,25 @@ void TimeItems(const jNdxGraph& graph, Cost cost, std::span<jPathItem> items, Pa
   }
 }
 
+// A car that drives into a dead end has its path behind it. The driver must hear that, so the path leads him in and back.
+template <class Cost>
+void TurnRoundInDeadEnd(const jNdxGraph& graph, Cost cost, const jRoadPoint& start, const jRoadPoint& finish,
+                        std::vector<int32_t>& ways) {
+  const int32_t ahead = start.direction ? start.element : -start.element;
+  const bool isAtFinish = start.element == finish.element && start.position == finish.position;
+  if (!start.oneDirection || isAtFinish || ways.empty() || ways.front() != -ahead) return;
+  bool leadsOn = false;
+  ForEachTurn(graph, cost, graph.StateOf(ahead), [&](uint32_t, uint32_t) { leadsOn = true; });
+  if (!leadsOn) ways.insert(ways.begin(), ahead);
+}
+
 // The items of a path that was found by one model, with their times by another.
 template <class Cost, class Times>
 jSearchResult ItemsOf(FoundPath path, const jNdxGraph& graph, const jNdxCache& cache, const Cost& cost,
                       const Times& times, const jRoadPoint& start, const jRoadPoint& finish) {
   std::ranges::reverse(path.ways);
   PathShortcuts(graph, cache, cost, start, finish).Apply(path.ways);
+  TurnRoundInDeadEnd(graph, cost, start, finish, path.ways);
   std::ranges::reverse(path.ways);
 
   jSearchResult result = {MakeItems(graph, cache, path.ways, start, finish), path.start, path.finish};
