@@ -37,7 +37,6 @@ void TrPolylineBatch::EndWalk() { sheet_.Close(); }
 bool TrPolylineBatch::NextSheet() {
   while (next_ < sheets_.size()) {
     const VisibleSheet& sheet = sheets_[next_++];
-    if (sheet.largestScale != 0 && sheet.largestScale < params_->styleScale) continue;
     if (!sheet_.Open(maps_->AcquireSheetDecoder(sheet))) continue;
     sheet_.FollowView(*camera_);
     const SheetInfo& info = sheet_.Info();

@@ -32,8 +32,7 @@ struct VisibleSheet {
   int chart = -1;
   uint32_t sheet = 0;
   uint32_t drawOrder = 0;
-  uint32_t areaHeight = 0;    // not 0: a sheet of buildings
-  uint32_t largestScale = 0;  // 0: no limit
+  uint32_t areaHeight = 0;  // not 0: a sheet of buildings
   MapRect rect;
   uint32_t roadScale = 0xFFFFFFFF;  // of a chart that says that its roads are here: the smaller, the more detailed
 };

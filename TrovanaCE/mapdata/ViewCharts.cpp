@@ -41,7 +41,8 @@ void ForEachVisible(const ChartHeader& header, const ViewBoxes& view, uint32_t s
     for (const ChartGroup& group : header.GroupsOf(layer)) {
       if (scale <= group.scaleAbove || scale > group.scaleUpTo || !view.Touch(group.rect)) continue;
       for (const ChartSheetRecord& sheet : header.SheetsOf(group)) {
-        if (view.Touch(sheet.rect) && !header.NameOf(sheet).starts_with('@')) visit(sheet, group);
+        const bool isShown = sheet.largestScale == 0 || scale <= sheet.largestScale;
+        if (isShown && view.Touch(sheet.rect) && !header.NameOf(sheet).starts_with('@')) visit(sheet, group);
       }
     }
   }
@@ -88,7 +89,7 @@ void MapsDocument::CollectVisibleSheets(const MapRegion& region, uint32_t scale,
     const uint32_t chartScale = header.GetValue(ChartNumber::kScale).value_or(kNoValue);
     ForEachVisible(header, view, scale, [&](const ChartSheetRecord& sheet, const ChartGroup& group) {
       const uint32_t index = header.IndexOf(sheet);
-      sheets.push_back({i, index, group.drawOrder, sheet.areaHeight, sheet.largestScale, sheet.rect,
+      sheets.push_back({i, index, group.drawOrder, sheet.areaHeight, sheet.rect,
                         descriptor->IsRoadSheet(index) ? chartScale : kNoValue});
     });
   }

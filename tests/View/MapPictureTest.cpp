@@ -169,6 +169,27 @@ TEST(MapPicture, RoadsEndWhereAMoreDetailedChartBegins) {
   }
 }
 
+// Zoomed out, the detailed chart may no longer draw its roads.
+TEST(MapPicture, OnlyRoadsThatAreDrawnTakeThePlaceOfOthers) {
+  TestSheet roads;
+  roads.Line(kAcross, {{kColor, int(kGreen)}, {kLineWidth, 6}});
+  TestMap map(TestSheet{});
+  map.AddChart("land.trmap", {.box = {28, 59, 32, 61},
+                              .maxScale = 1'000'000,
+                              .version = 2,
+                              .sheets = {{.name = "roads", .content = roads.writer.Build()}},
+                              .roadSheet = 0});
+  for (const uint32_t largestScale : {0, 9'999, 10'000}) {
+    map.AddChart("town.trmap", {.box = {29, 59.5, 30, 60.5},
+                                .mapId = 3,
+                                .version = largestScale + 1,
+                                .sheets = {{.name = "roads", .largestScale = largestScale}},
+                                .roadSheet = 0});
+    map.Draw();
+    EXPECT_EQ(map.Count(kGreen, {0, 0, 97, kMapHeight}) > 0, largestScale == 9'999) << largestScale;
+  }
+}
+
 TEST(MapPicture, DrawsLinesByTheirStyle) {
   // Pixels of each colour in a column and in the row of the line.
   const struct {

@@ -115,7 +115,7 @@ public:
   void AddMember(std::string_view name, Bytes bytes, bool packed = false);
 
   // Drawn as a group of its own, which tells where, in what order and at which scales.
-  void AddSheet(std::string_view name, Bytes bytes, ChartGroup group, uint32_t areaHeight);
+  void AddSheet(std::string_view name, Bytes bytes, ChartGroup group, uint32_t areaHeight, uint32_t largestScale = 0);
 
   // Without such groups the first members are drawn, as one.
   Bytes Build(uint32_t drawnMembers = 0) const;

@@ -39,6 +39,7 @@ struct SheetSketch {
   std::optional<Box> box = {};  // the chart's unless given
   size_t size = 0;              // at least
   uint32_t areaHeight = 0;
+  uint32_t largestScale = 0;
   Bytes content = {};  // one point unless given
 };
 
@@ -110,7 +111,7 @@ inline Bytes BuildChart(const ChartSketch& sketch) {
                               .scaleUpTo = sheet.scaleUpTo,
                               .drawOrder = sheet.drawOrder,
                               .rect = sheet.box.value_or(sketch.box).Rect()};
-    writer.AddSheet(sheet.name, std::move(bytes), group, sheet.areaHeight);
+    writer.AddSheet(sheet.name, std::move(bytes), group, sheet.areaHeight, sheet.largestScale);
   }
   writer.AddMember("coverage", CoverageSheet(sketch.box));
   return writer.Build();

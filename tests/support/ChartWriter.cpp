@@ -186,13 +186,15 @@ void ChartWriter::AddMember(std::string_view name, Bytes bytes, bool packed) {
   members_.push_back(std::move(bytes));
 }
 
-void ChartWriter::AddSheet(std::string_view name, Bytes bytes, ChartGroup group, uint32_t areaHeight) {
+void ChartWriter::AddSheet(std::string_view name, Bytes bytes, ChartGroup group, uint32_t areaHeight,
+                           uint32_t largestScale) {
   group.firstSheet = static_cast<uint16_t>(sheets_.size());
   group.sheetCount = 1;
   groups_.push_back(group);
   AddMember(name, std::move(bytes));
   sheets_.back().rect = group.rect;
   sheets_.back().areaHeight = areaHeight;
+  sheets_.back().largestScale = largestScale;
 }
 
 Bytes ChartWriter::Build(uint32_t drawnMembers) const {
