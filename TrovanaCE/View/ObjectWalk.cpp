@@ -171,11 +171,8 @@ bool TrPolylineBatch::ReadLine(bool measured) {
   const bool isInView = batch_.WriteLines();
   shape_ = batch_.Shape();
   if (!isInView || covered_.IsEmpty()) return isInView;
-  uncovered_.clear();
-  uncoveredSizes_.clear();
-  ForEachPart(shape_, [&](std::span<const ClipPoint> part) { covered_.CutOut(part, uncovered_, uncoveredSizes_); });
-  shape_ = {uncovered_, uncoveredSizes_};
-  return !uncoveredSizes_.empty();
+  shape_ = covered_.CutOut(shape_);
+  return !shape_.sizes.empty();
 }
 
 bool TrPolylineBatch::ReadArea() {

@@ -37,16 +37,6 @@ struct ScreenShape {
   std::span<const uint32_t> sizes;
 };
 
-// Calls visit(points) for each part of a shape, a ScreenShape or a ClippedShape.
-template <class Shape, class Visit>
-void ForEachPart(const Shape& shape, Visit visit) {
-  size_t begin = 0;
-  for (const uint32_t size : shape.sizes) {
-    visit(shape.points.subspan(begin, size));
-    begin += size;
-  }
-}
-
 class TrPolylineBatch {
 public:
   // The arguments must outlive the walk. Returns false when no chart shows anything here. Without heights all lines lie
@@ -123,8 +113,6 @@ private:
   ChartCursor object_;
   TrClipBatch batch_;
   ClippedShape shape_;
-  std::vector<ClipPoint> uncovered_;
-  std::vector<uint32_t> uncoveredSizes_;
   std::vector<ScreenPoint> points_;
   std::vector<uint32_t> sizes_;
 };

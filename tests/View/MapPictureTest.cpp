@@ -251,6 +251,29 @@ TEST(MapPicture, DashesStayOnTheMap) {
   }
 }
 
+TEST(MapPicture, DashesStayOnTheMapBesideAMoreDetailedChart) {
+  TestSheet sheet;
+  sheet.Line({{-900, 80}, {160, 80}, {900, 80}}, {{kStyle, 0, u"##rF80000 w6 p13:11"}});
+  TestMap map(TestSheet{});
+  map.AddChart("land.trmap", {.box = {28, 59, 32, 61},
+                              .maxScale = 1'000'000,
+                              .version = 2,
+                              .sheets = {{.name = "roads", .content = sheet.writer.Build()}},
+                              .roadSheet = 0});
+  const auto dashes = [&map](int moved) {
+    map.camera.SetScreenAnchor({kMapWidth / 2 + moved, kMapHeight / 2});
+    map.camera.SetState({.centre = kMapCentre});
+    map.Draw();
+    std::string row;
+    for (int x = 110; x < 180; ++x) row += map.At(x + moved, 80) == kRed ? '#' : '.';
+    return row;
+  };
+  const std::string alone = dashes(0);
+  EXPECT_NE(alone.find("##########"), alone.npos);
+  map.AddChart("town.trmap", {.box = {29, 59.5, 30, 60.5}, .mapId = 3, .roadSheet = 0});
+  for (const int moved : {0, 5, 17, -40}) EXPECT_EQ(dashes(moved), alone) << moved;
+}
+
 TEST(MapPicture, AReversedLineHasTheDashesOfOneThatIsStoredThatWay) {
   const std::vector<Value> dashed = {{kStyle, 0, u"##rF80000 w6 p20:20"}};
   TestSheet sheet;

@@ -31,6 +31,16 @@ struct ClippedShape {
       {};  // of a measured line: how far from its beginning each part begins; may be missing
 };
 
+// Calls visit(points) for each part of a shape, a ScreenShape or a ClippedShape.
+template <class Shape, class Visit>
+void ForEachPart(const Shape& shape, Visit visit) {
+  size_t begin = 0;
+  for (const uint32_t size : shape.sizes) {
+    visit(shape.points.subspan(begin, size));
+    begin += size;
+  }
+}
+
 // How far points must lie apart, in eighths of a pixel, for each eighth of a tilted view from the top down.
 using GapBands = std::array<ScreenPoint, 8>;
 

@@ -81,20 +81,31 @@ void CoveredLand::FindCrossings(PointD from, PointD to) {
   std::ranges::sort(crossings_);
 }
 
-void CoveredLand::CutOut(std::span<const ClipPoint> line, std::vector<ClipPoint>& points,
-                         std::vector<uint32_t>& sizes) {
+ClippedShape CoveredLand::CutOut(const ClippedShape& lines) {
+  points_.clear();
+  sizes_.clear();
+  starts_.clear();
+  const bool isMeasured = !lines.starts.empty();
+  size_t index = 0;
+  ForEachPart(lines, [&](std::span<const ClipPoint> line) { AddRest(line, isMeasured ? lines.starts[index++] : 0); });
+  return {points_, sizes_, isMeasured ? std::span<const double>(starts_) : std::span<const double>()};
+}
+
+void CoveredLand::AddRest(std::span<const ClipPoint> line, double start) {
   if (!IsNearEdge(line)) {
     if (Covers(ToPixels(line.front()))) return;
-    points.insert(points.end(), line.begin(), line.end());
-    sizes.push_back(static_cast<uint32_t>(line.size()));
+    points_.insert(points_.end(), line.begin(), line.end());
+    sizes_.push_back(static_cast<uint32_t>(line.size()));
+    starts_.push_back(start);
     return;
   }
-  size_t begin = points.size();
+  size_t begin = points_.size();
   const auto endPart = [&] {
-    if (points.size() > begin) sizes.push_back(static_cast<uint32_t>(points.size() - begin));
-    begin = points.size();
+    if (points_.size() > begin) sizes_.push_back(static_cast<uint32_t>(points_.size() - begin));
+    begin = points_.size();
   };
   for (size_t i = 1; i < line.size(); ++i) {
+    const double length = std::hypot(1.0 * line[i].x - line[i - 1].x, 1.0 * line[i].y - line[i - 1].y);
     FindCrossings(ToPixels(line[i - 1]), ToPixels(line[i]));
     for (size_t k = 1; k < crossings_.size(); ++k) {
       const ClipPoint from = Between(line[i - 1], line[i], crossings_[k - 1]);
@@ -103,9 +114,13 @@ void CoveredLand::CutOut(std::span<const ClipPoint> line, std::vector<ClipPoint>
         endPart();
         continue;
       }
-      if (points.size() == begin) points.push_back(from);
-      points.push_back(to);
+      if (points_.size() == begin) {
+        points_.push_back(from);
+        starts_.push_back(start + length * crossings_[k - 1]);
+      }
+      points_.push_back(to);
     }
+    start += length;
   }
   endPart();
 }

@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "View/lines/ClipPolyline.h"
+#include "View/lines/ClipBatch.h"
 #include "geo/camera/TrCamera.h"
 
 class CoveredLand {
@@ -19,8 +19,8 @@ public:
   bool IsEmpty() const { return outlines_.empty(); }
 
   bool Covers(PointD place) const;
-  // Appends the parts of a line that are left, and their sizes.
-  void CutOut(std::span<const ClipPoint> line, std::vector<ClipPoint>& points, std::vector<uint32_t>& sizes);
+  // Returns what is left of lines, until the next call.
+  ClippedShape CutOut(const ClippedShape& lines);
 
 private:
   struct Edge {
@@ -28,10 +28,16 @@ private:
     PointD to;
   };
 
+  void AddRest(std::span<const ClipPoint> line, double start);
   bool IsNearEdge(std::span<const ClipPoint> line) const;
   void FindCrossings(PointD from, PointD to);
 
   std::vector<Edge> edges_;
   std::vector<size_t> outlines_;   // where the edges of each end
   std::vector<double> crossings_;  // of a segment with the edges, as parts of its length
+
+  // These are what is left.
+  std::vector<ClipPoint> points_;
+  std::vector<uint32_t> sizes_;
+  std::vector<double> starts_;
 };
