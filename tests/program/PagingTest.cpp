@@ -63,6 +63,23 @@ TEST_F(Paging, MessagesCloseTheMenuComeOneByOneAndSurviveARestart) {
   EXPECT_EQ(GetOnlineClient()->texts.history.Select(u"bob").size(), 3u);
 }
 
+TEST_F(Paging, AFormOutlastsAMessageOnceSomethingIsEntered) {
+  for (const bool isEmpty : {false, true}) {
+    OpenMenu(story, u"sos_cartug");
+    if (!isEmpty) {
+      Choose(story, u"@taxi_comment");
+      Type(story, u"Flat tyre");
+      story.Press(kKeyEnter);
+    }
+    Write(u"Are you there?");
+    ASSERT_TRUE(WaitFor(u"Are you there?"));
+    TapOn(story, u"OK");
+    story.Wait(1000);
+    EXPECT_EQ(ScreenShows(u"Flat tyre"), !isEmpty);
+    ASSERT_TRUE(CloseScreens(story));
+  }
+}
+
 TEST_F(Paging, WhatIsBeingTypedOutlastsAMessage) {
   OpenMenu(story, u"settings_friends");
   Choose(story, u"@monitoring_nickname");

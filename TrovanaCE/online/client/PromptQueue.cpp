@@ -1,5 +1,6 @@
 #include "online/client/PromptQueue.h"
 
+#include "controls/dialogs/TrMenuDialog.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
@@ -12,9 +13,13 @@ constexpr uint32_t kScreenWaitMs = 1000;
 
 bool IsEnding() { return GetCoreContext().quit; }
 
-bool IsTyping() {
+// What the user has typed, or entered in a form, would be lost with its screen.
+bool HasInput() {
   const std::shared_ptr<EditBoxCell> line = CurrentEditBox();
-  return line && !line->GetEditText().empty();
+  if (line && !line->GetEditText().empty()) return true;
+  const auto& screens = TrSkinDialog::GetOpenScreens();
+  const auto* form = screens.empty() ? nullptr : dynamic_cast<const TrMenuDialog*>(screens.back());
+  return form && form->IsChanged();
 }
 
 }  // namespace
@@ -42,7 +47,7 @@ bool PromptQueue::IsWaitingForScreen() {
   const uint32_t now = platform::TickCount();
   if (!waitingSince_ && !prompts_.empty() && app_.IsMapCovered()) {
     waitingSince_ = now;
-    if (!IsTyping()) AddSystemMessage(SystemMessageId::kCloseActiveDlg);
+    if (!HasInput()) AddSystemMessage(SystemMessageId::kCloseActiveDlg);
   }
   if (waitingSince_ && now - *waitingSince_ > kScreenWaitMs) waitingSince_.reset();
   return waitingSince_.has_value();

@@ -32,7 +32,7 @@ public:
   // True while a prompt, or a screen that its answer opened, is on the screen.
   bool IsShowing() const { return isShowing_; }
 
-  // An open screen is asked to close, unless something is being typed there. The prompts follow a second later, whether it
+  // An open screen is asked to close, unless something has been entered there. The prompts follow a second later, whether it
   // did or not.
   void Start() override;
 
