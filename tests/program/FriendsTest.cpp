@@ -212,12 +212,9 @@ TEST_F(Friends, AContactIsRenamedGetsAPictureAndIsDeleted) {
   Choose(story, u"@monitoring_del_from_contacts");
   TapOn(story, u"@g_no");
   GoOffline();
-  Choose(story, u"@monitoring_del_from_contacts");
-  TapOn(story, u"@g_ok");
-  Answer(u"@say_server_connection_off");
-  GoOffline(false);
   TapAll(story, {u"StdButtonBack", u"Miranda", u"delete", u"@g_ok"});
   EXPECT_FALSE(ScreenShows(u"Miranda"));
+  GoOffline(false);
   EXPECT_EQ(Sent(Operation::kDelete, kUser).size(), 1u);
 }
 

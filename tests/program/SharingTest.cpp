@@ -152,6 +152,22 @@ TEST_F(Sharing, WhatOneUserTookBackAndWroteWaitsWhileAnotherUsesTheDevice) {
   EXPECT_EQ(std::ranges::find(mail, MessageCode::kText, &OnlineMessage::code)->Text(FieldId::kLogin), u"guest");
 }
 
+TEST_F(Sharing, CanBeTakenBackFromAFriendWhileTheProgramIsOffline) {
+  StartAsBobsFriend();
+  ASSERT_TRUE(IsSeen());
+  GoOffline();
+  OpenMenu(story, u"monitoring_list");
+  Choose(story, u"Bob");
+  Enter(u"@Name", u"by");
+  Choose(story, u"@show_my_pos_on_map");
+  ASSERT_TRUE(CloseScreens(story));
+  story.Restart();
+  GoOffline(false);
+  EXPECT_FALSE(IsSeen());
+  EXPECT_FALSE(IsGranted());
+  EXPECT_EQ(Bob()->name, u"Bobby");
+}
+
 // The driver must not believe that nobody sees the car.
 TEST_F(Sharing, IsShownAsItIsWhenTheServiceRefusesForMinutes) {
   StartAsBobsFriend();

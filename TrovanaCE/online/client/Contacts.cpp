@@ -23,16 +23,17 @@ std::u16string KeyOf(int32_t id) { return FormatWide(u"%d", id); }
 
 // The service must know who may no longer see the car before it is told where the car is.
 bool Contacts::Change(const OutgoingMessage& message) {
-  if (!messages_.Send(message)) return false;
+  if (!messages_.SendLater(message)) return false;
   messages_.WithdrawPosition();
   return isOutdated = true;  // The next step then reports the route anew.
 }
 
 bool Contacts::Request(std::u16string_view login, std::u16string_view myName, int32_t permissions) {
-  return !login.empty() && Change(OutgoingMessage(Operation::kRequest)
-                                      .Text(kLogin, login)
-                                      .TextOrAbsent(kName, myName)
-                                      .Int(kKind, permissions));
+  return !login.empty() && messages_.IsEnabled() &&
+         Change(OutgoingMessage(Operation::kRequest)
+                    .Text(kLogin, login)
+                    .TextOrAbsent(kName, myName)
+                    .Int(kKind, permissions));
 }
 
 bool Contacts::Answer(const Contact& contact, std::u16string_view myName, int32_t permissions, bool accepted) {

@@ -2,8 +2,10 @@
 // one.
 //
 // Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen. Permissions are
-// ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. The service may be out of
-// reach for long, or refuse a change, so after each one it is asked for the list until that comes. Core thread only.
+// ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. Changes are queued also
+// while the services are switched off: the user must be able to take a permission back before they are seen again. The service
+// may be out of reach for long, or refuse a change, so after each one it is asked for the list until that comes. Core thread
+// only.
 #pragma once
 
 #include "core/AppTypes.h"
@@ -26,6 +28,7 @@ public:
   Contacts(TrApp& app, MsgClient& messages, PromptQueue& prompts) : app_(app), messages_(messages), prompts_(prompts) {}
 
   // ---- Asking
+  // Not while the services are switched off, since the user waits for the answer.
   bool Request(std::u16string_view login, std::u16string_view myName, int32_t permissions);
   bool Delete(int32_t id);
   bool Grant(int32_t id, int32_t permissions);  // Sets all that the contact is granted.

@@ -111,6 +111,13 @@ void MsgClient::ExchangeSoon(MessageCode code) {
   isWoken_ = true;
 }
 
+bool MsgClient::SendLater(const OutgoingMessage& message) {
+  const bool wasEnabled = std::exchange(isEnabled_, true);
+  const bool isQueued = Send(message);
+  isEnabled_ = wasEnabled;
+  return isQueued;
+}
+
 bool MsgClient::IsWaiting(MessageCode code) const {
   return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
     return std::ranges::count(channel.queue, code, &Queued::code) != 0;

@@ -73,6 +73,8 @@ public:
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
   // So are those that carry this code. A call for help that the program's last run has left waits for this.
   void ExchangeSoon(MessageCode code);
+  // Like Send, but the message is also queued while the client is disabled, and leaves when that ends.
+  bool SendLater(const OutgoingMessage& message);
   // True until the service has answered a message of this code.
   bool IsWaiting(MessageCode code) const;
   // The same, but for polls.

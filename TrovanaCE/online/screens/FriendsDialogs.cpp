@@ -96,7 +96,9 @@ private:
     const bool isQueued = client_.contacts.Grant(id_, granted);
     // The service's next list may not come before the next start. Until then the user must be able to take a grant back.
     if (isQueued) user->myPermissions = static_cast<uint8_t>(granted);
-    items.FindByKey(kShowMe)->value = (user->myPermissions & kPermitPosition) != 0;
+    SettingsNode& item = *items.FindByKey(kShowMe);
+    item.value = (user->myPermissions & kPermitPosition) != 0;
+    item.changed = false;
     RefreshRows();
     CheckQueued(isQueued);
   }
