@@ -121,6 +121,7 @@ TEST(Arrival, ACarArrivesWhereItComesNoCloserAndHasNoTurnToMake) {
       {"leaves a tunnel 120 m before the finish",
        {{100, 0}, {2000, 0}},
        {{{880, 0}, 70, 0}, {{1880, 0}, 70, 0, 0, kIsLost}, {{1960, 0}, 70, 0}, {{2010, 0}, 50, 1}}},
+      {"parks at a house 70 m from its street", {{100, 0}, {700, 70}}, {{{650, 0}, 40, 0}, {{700, 70}, 20, 1, 4}}},
       {"makes two stops within 30 m",
        {{100, 0}, {500, 0}, {530, 0}, {900, 0}},
        {{{500, 0}, 40, 1, 300}, {{535, 0}, 10, 2}}},

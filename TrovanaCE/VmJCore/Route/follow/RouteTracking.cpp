@@ -217,9 +217,11 @@ bool RouteTracking::HasArrived(bool isOnRoute) {
   if (!isOnRoute) return approach_.Step(DBL_MAX, keeper_.GetFixTick(), kOffRoute);
   jApproachDetector::Place place = PlaceOnRoute();
   double restM = keeper_.Guidance().totals.distToEndM;
-  // Who stands at the door has arrived, even if the route leads round the block.
+  // Who stands at the door has arrived, even if the route leads round the block. So has who came by a drive of his own.
   const GeoPoint here = lastFix_->position;
-  if (place == kOnItsWay && GeoDistanceM(keeper_.Maker().Current()->finish.matched, here) < kAtDoorM) {
+  const RouteEndMatch& finish = keeper_.Maker().Current()->finish;
+  const double toDoorM = std::min(GeoDistanceM(finish.matched, here), GeoDistanceM(finish.point, here));
+  if (place == kOnItsWay && toDoorM < kAtDoorM) {
     place = kBeforePoint;
     restM = kAtDoorM;
   }
