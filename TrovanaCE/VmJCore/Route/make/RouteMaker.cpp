@@ -56,6 +56,10 @@ bool RouteListChanged(std::span<const jRouteRecord> old, std::span<const jRouteR
   return false;
 }
 
+std::span<const jRouteRecord> FirstLeg(std::span<const jRouteRecord> way) {
+  return way.empty() ? way : way.first(static_cast<size_t>(std::ranges::count(way, way[0].leg, &jRouteRecord::leg)));
+}
+
 void SavePoints(SavedRoutes& points) {
   if (!points.Save()) LogText("The route points could not be saved.");
 }
@@ -95,7 +99,10 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   // The coarse route serves until the detailed chart has as good a one to offer, and any route where there is no detour.
   const bool isWorse = (reason == MakeReason::kBetterChart || reason == MakeReason::kBypass) && outcome_ > oldOutcome;
   if (isWorse) outcome_ = oldOutcome;
-  const bool differs = isMade && !isWorse && RouteListChanged(std::span(old).subspan(oldPassed), records_);
+  const std::span<const jRouteRecord> followed = std::span(old).subspan(oldPassed);
+  const bool differs = isMade && !isWorse && RouteListChanged(followed, records_);
+  // Who is told of a new route looks for it ahead of him, not behind his next stop.
+  const bool differsAhead = differs && !old.empty() && RouteListChanged(FirstLeg(followed), FirstLeg(records_));
   const bool isAskedFor =
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
   const bool isAccepted = isAskedFor || differs;
@@ -110,7 +117,7 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
     bounds_ = oldBounds;
   }
   OnRecordsChanged();
-  if (differs && !isAskedFor && !old.empty()) NotifyNewRoute();
+  if (differsAhead && !isAskedFor) NotifyNewRoute();
   return isAccepted;
 }
 

@@ -45,7 +45,9 @@ struct NewJams : testing::Test {
   }
   // On the straight road of the town with this map id.
   bool Hear(uint32_t town, std::initializer_list<navserv::Jam> jams) {
+    constexpr uint32_t kPauseMs = 10'000;
     const std::vector<uint8_t> packet = navserv::WriteJamPacket(jams);
+    clock.Advance(kPauseMs);
     maps.GetRouter(land.Chart(town))->Jams().RefreshJams({packet, RouterTraffic::kRecords, 0, OleNow()}, OleNow());
     return maker.Make(MakeReason::kNewJams, &car);
   }
@@ -61,8 +63,9 @@ struct NewJams : testing::Test {
   platform::TestClock clock{1000, 1'262'563'200'000'000};
   RouteLand land;
   RouteMapSet maps{land.Maps()};
-  jRouteSettings settings;
-  jRouteMaker maker{maps, settings};
+  jRouteSettings settings = {.sayNewRoute = true};
+  int announced = 0;
+  jRouteMaker maker{maps, settings, {.onNewRoute = [this] { ++announced; }}};
   RouteEndpoint car;
 };
 
@@ -93,6 +96,8 @@ TEST_F(NewJams, BehindTheNextStopMoveTheWayThere) {
   EXPECT_NEAR(TotalSec(), usualSec, 1);
   EXPECT_EQ(maker.Records()[0].camera, firstLeg);
   EXPECT_EQ(land.points.GetStart(), PlaceAt({200, 0}));
+  // The driver would look for the new route ahead of him.
+  EXPECT_EQ(announced, 0);
 }
 
 TEST_F(NewJams, OnAnotherChartMoveTheWayThereOnceTheyCostAMinute) {
@@ -106,7 +111,9 @@ TEST_F(NewJams, OnAnotherChartMoveTheWayThereOnceTheyCostAMinute) {
     EXPECT_TRUE(Hear(2, {{kStraight, 0, 60, 10}})) << hasStop;
     EXPECT_TRUE(Takes(kRound, last)) << hasStop;
     EXPECT_NEAR(TotalSec(), usualSec + 40, 15);
+    EXPECT_EQ(std::exchange(announced, 0), hasStop ? 0 : 1);
     Hear(2, {{4, 0, 60, 90}});
+    announced = 0;
   }
 }
 
