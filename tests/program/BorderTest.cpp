@@ -2,9 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "TrUtils/Geo.h"
+#include "VmJCore/Route/JamStore.h"
 #include "VmJCore/Route/RouteManager.h"
+#include "VmJCore/Route/roads/MapRouter.h"
 #include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
 #include "mapdata/chart/ChartFormat.h"
+#include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "support/Navigator.h"
 #include "support/StoryDrive.h"
@@ -76,6 +80,22 @@ std::vector<ScreenPicture> PanAndDrive(bool chartsNameTheirRoads) {
   return pictures;
 }
 
+// Hands the map's traffic the roads of each chart, as the route manager does. Roads in use can't be dropped from memory.
+struct RoadsInUse final : JamRouteQuery {
+  std::shared_ptr<MapRouter> JmnGetNdxJamData(int chart) override {
+    for (const std::weak_ptr<MapRouterBase>& before : given) {
+      EXPECT_GT(before.use_count(), 1) << "A chart may drop the one before it.";
+    }
+    auto router = std::static_pointer_cast<MapRouter>(maps.GetMapRouter(chart, RouterKind::kRoads, true));
+    if (router) given.push_back(router);
+    return router;
+  }
+  void JmnFillRouteFlagVec(int, std::vector<bool>&) override {}
+
+  MapsDocument& maps = GetCoreContext().view->Route().Jams()->GetMapsDocument();
+  std::vector<std::weak_ptr<MapRouterBase>> given;
+};
+
 }  // namespace
 
 TEST(Border, MissesNoRoad) {
@@ -111,4 +131,22 @@ TEST(Border, HasOneWayArrowsOnBothSides) {
     }
     EXPECT_GT(green, 5) << at.x << " " << at.y;
   }
+}
+
+// The memory of a small device has room for the roads of one chart.
+TEST(Border, NeedsTheRoadsOfBothSidesOnlyOnce) {
+  Story story({.started = false});
+  story.Device().SetSetting("subset_startmenu", "0");
+  story.Device().SetSetting("subset_autostartgps", "0");
+  story.Start();
+  const std::vector<GeoPoint> way = WayOverTheBorder(story);
+  ASSERT_GT(way.size(), 2u);
+  RoadsInUse roads;
+  story.Do([&] {
+    GetCoreContext().view->Route().Jams()->SetRouteLink(&roads);
+    GetCoreContext().view->SetCamera({100'000, way[way.size() / 2], 0, 0}, false);
+    GetApp().RedrawMap(true);
+    GetCoreContext().view->Route().Jams()->SetRouteLink(nullptr);
+  });
+  EXPECT_GT(roads.given.size(), 1u);
 }

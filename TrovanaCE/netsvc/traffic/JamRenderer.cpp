@@ -195,10 +195,11 @@ void TrJamRenderer::Draw(MapOutputDevice& device, const TrDrawParams& params, co
     DrawChart(chart, device, params, camera);
     above = maps_.GetChart(chart);
   }
+  inUse_.clear();
 }
 
 void TrJamRenderer::DrawChart(int chart, MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera) {
-  const std::shared_ptr<MapRouter> router = source_->JmnGetNdxJamData(chart);
+  const std::shared_ptr<MapRouter>& router = inUse_.emplace_back(source_->JmnGetNdxJamData(chart));
   if (!router || !router->Graph() || !(router->Traffic() || oneWayArrows_) || !OpenRoads(chart)) return;
   if (roads_.Info().geometryCount != router->Graph()->ElementCount()) return;
   roads_.FollowView(camera);

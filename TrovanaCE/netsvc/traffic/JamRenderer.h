@@ -11,6 +11,7 @@
 #include "netsvc/traffic/JamPainter.h"
 
 class JamRouteQuery;
+class MapRouter;
 class MapsDocument;
 
 class TrJamRenderer final : public TrMapLayer {
@@ -46,6 +47,8 @@ private:
   bool oneWayArrows_ = false;
 
   CoveredLand covered_;  // by the charts that have been drawn
+  // Their roads, until all are drawn. On a small device two charts would otherwise push each other out in every frame.
+  std::vector<std::shared_ptr<MapRouter>> inUse_;
   std::vector<bool> onRoute_;
   std::vector<JamSpeed> speeds_[2];  // along and against the element
   std::vector<PointD> centreLine_, sideLine_, piece_;
