@@ -58,7 +58,7 @@ bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& place
 
 bool CrossesPlace(const TrDeclutterGrid* placeRoom, const PlacedBox& placed, const DirectionD& direction) {
   const auto isFree = [placeRoom](const MapRect& piece) { return !placeRoom->TestRect(piece); };
-  return placeRoom && direction.IsSet() && !ForEachPiece(placed, direction, isFree);
+  return placeRoom && !ForEachPiece(placed, direction, isFree);
 }
 
 bool TrLabelList::CanKeep(const TrDrawParams& params, const TrCamera& camera) const {
@@ -84,7 +84,7 @@ void TrLabelList::BeginFrame(const TrDrawParams& params, const TrCamera& camera,
   size_t kept = 0, end = 0;
   for (Item& item : items_) {
     if (!MoveTo(camera, params.viewRect, item)) continue;
-    if (CrossesPlace(placeRoom, item.style.placed, item.direction)) continue;
+    if (item.isOfRoad && CrossesPlace(placeRoom, item.style.placed, item.direction)) continue;
     const size_t length = size_t{item.textLength} + item.fontLength;
     std::copy_n(text_.data() + item.text, length, text_.data() + end);
     item.text = end;
@@ -120,7 +120,7 @@ bool TrLabelList::HasNameOf(uint64_t object) const {
 void TrLabelList::Add(const TrCamera& camera, uint64_t object, const MapLabel& label) {
   MapPoint place;
   if (!camera.ScreenToMap3D(label.style.placed.anchor, place)) return;
-  items_.push_back({object, place, label.style, label.direction, label.boxes, text_.size(),
+  items_.push_back({object, place, label.style, label.direction, label.isOfRoad, label.boxes, text_.size(),
                     static_cast<uint32_t>(label.text.size()), static_cast<uint32_t>(label.style.font.size())});
   text_.append(label.text).append(label.style.font);
 }

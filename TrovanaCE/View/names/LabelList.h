@@ -20,13 +20,14 @@ class NightColors;
 struct MapLabel {
   TextStyle style;  // placed; its texts are copied
   std::u16string_view text;
-  DirectionD direction;  // of a name along a line
+  DirectionD direction;   // of a name along a line
+  bool isOfRoad = false;  // Its road has other places for it, or bears it more than once.
   std::array<ShapeStyle, 2> boxes = {ShapeStyle{.shape = ShapeStyle::kNothing}, {.shape = ShapeStyle::kNothing}};
 };
 
 // Marks the room of a placed name in the grid. False when it isn't free or reaches out of the view.
 bool TakeRoom(TrDeclutterGrid& grid, const MapRect& view, const PlacedBox& placed, const DirectionD& direction);
-// True when a name along a line would lie across the name of a place. The grid may be null.
+// True when it would lie across a place. The grid may be null.
 bool CrossesPlace(const TrDeclutterGrid* placeRoom, const PlacedBox& placed, const DirectionD& direction);
 
 class TrLabelList {
@@ -48,6 +49,7 @@ private:
     MapPoint place;
     TextStyle style;
     DirectionD direction;
+    bool isOfRoad;
     std::array<ShapeStyle, 2> boxes;
     size_t text;  // its place, and behind it that of the font's name
     uint32_t textLength;

@@ -176,6 +176,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   uint32_t shieldColor;
   const bool hasShield = TakeShieldColor(label.text, shieldColor);
   const bool isAlong = place.length > 0 && !hasShield;
+  label.isOfRoad = isAlong || hasShield;
   if (isAlong) {
     label.direction = place.direction;
     style.angleDeg = place.direction.angleDeg;
@@ -183,7 +184,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
   if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return true;
-  if (CrossesPlace(pass.placeRoom, style.placed, label.direction)) return false;
+  if (label.isOfRoad && CrossesPlace(pass.placeRoom, style.placed, label.direction)) return false;
   if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return true;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),

@@ -165,6 +165,19 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
   EXPECT_GT(map.Count(kBlue), 0);
 }
 
+// The number stands elsewhere along the road, too.
+TEST(Labels, RoadNumbersGiveWayToPlaces) {
+  TestSheet sheet;
+  sheet.Point({100, 80}, {Text(u"~r0000FF~12"), {kTextSize, 2}, {kColor, int(kRed)}, {kAlignAcross, 0}});
+  TestMap map(sheet);
+  map.placeRoom.SetRect({0, 0, kMapWidth, kMapHeight});
+  map.Draw();
+  EXPECT_GT(map.Count(kRed), 0);
+  map.placeRoom.MarkRect({100, 80, 110, 90});
+  map.Draw();
+  EXPECT_EQ(map.Count(kRed), 0);
+}
+
 TEST(Labels, OfStreetsTryBothHalves) {
   const auto look = [](uint32_t color) {
     return std::vector<Value>{Text(u"Way"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
