@@ -182,9 +182,10 @@ void CheckText(TextCell& cell, jGraphics& ruler, Faults& faults) {
   faults.Unless(!LooksLikeKey(text), u"A raw key shows", text);
   faults.Unless(cell.GetContent().TextFits(cell, ruler), u"The text is cut", text);
   faults.Unless(HasContrast(cell), u"Too little contrast", cell.GetClassName());
-  if (GetScreenRect().right != 800 || !cell.GetStyleClass()) return;
-  // A line is one and a half times as high as its capitals.
-  faults.Unless(GetFontSize(ruler) >= 4 * kPixelsPerMm, u"The text is too small", text);
+  if (!cell.GetStyleClass()) return;
+  // A line is one and a half times as high as its capitals. With fewer than 8 pixels letters run into each other.
+  const double smallest = GetScreenRect().right == 800 ? 4 * kPixelsPerMm : 8;
+  faults.Unless(GetFontSize(ruler) >= smallest, u"The text is too small", text);
 }
 
 void CheckButton(const TextCell& cell, Faults& faults) {
@@ -248,7 +249,7 @@ private:
 };
 
 TEST(Skin, EveryNameResolvesAndEveryScreenIsFitToBeUsed) {
-  constexpr platform::Size kSizes[] = {{800, 480}, {320, 240}, {480, 272}, {480, 800}, {1920, 1080}};
+  constexpr platform::Size kSizes[] = {{800, 480}, {320, 240}, {240, 320}, {480, 272}, {480, 800}, {1920, 1080}};
   Faults faults;
   bool night = false;
   for (const platform::Size size : kSizes) {

@@ -8,6 +8,7 @@
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "VmJCore/Graphics/jGraphics.h"
+#include "core/CoreUtils.h"
 #include "skin/ImageContainer.h"
 #include "skin/ScreenPalette.h"
 #include "skin/TrResources.h"
@@ -18,11 +19,13 @@
 namespace {
 
 constexpr size_t kMaxTextLength = 2047;
-constexpr int32_t kTextInset = 2;
 constexpr std::u16string_view kNoAction = u"skip_invoke";
 constexpr std::u16string_view kHiddenSuffix = u"_hidden";
 
 uint32_t lookupCount = 0;
+
+// The room around a text. On the smallest screens every pixel counts: the letters would become too small to read.
+int32_t TextInset() { return ScaleToScreen(100) < 100 ? 1 : 2; }
 
 TextSize SizeOf(const MapRect& rect) { return {rect.right - rect.left, rect.bottom - rect.top}; }
 
@@ -100,7 +103,8 @@ int32_t WidestWord(jGraphics& g, std::u16string_view text) {
 
 MapRect TextBoxOf(const LayoutCell& cell) {
   const MapRect& rect = cell.GetContentRect();
-  return {rect.left + kTextInset, rect.top + kTextInset, rect.right - kTextInset, rect.bottom - kTextInset};
+  const int32_t inset = TextInset();
+  return {rect.left + inset, rect.top + inset, rect.right - inset, rect.bottom - inset};
 }
 
 void SelectSkinFont(jGraphics& g, const CellStyle& look) {
@@ -293,5 +297,5 @@ bool CellContent::TextFits(const LayoutCell& cell, jGraphics& g) {
     return MeasureText(g, fitted.text).width <= fitted.room.width;
   }
   return WidestWord(g, text) <= fitted.room.width &&
-         WrappedHeight(g, text, fitted.room.width) <= fitted.room.height + 2 * kTextInset;
+         WrappedHeight(g, text, fitted.room.width) <= fitted.room.height + 2 * TextInset();
 }
