@@ -2,10 +2,10 @@
 // the one before. The navigation view owns them. Core thread only.
 #pragma once
 
+#include "overlays/online/AdvDinPoiLayer.h"
 #include "overlays/online/DinPoiLayer.h"
 #include "overlays/online/MonObjLayer.h"
 #include "overlays/online/TextDPoiLayer.h"
-#include "poidata/ads/AdvDinPoiLayer.h"
 
 class NaviOnlineLayers final : public TrMapLayer {
 public:

@@ -9,8 +9,8 @@
 #include "guidance/lanes/LaneAggregator.h"
 #include "guidance/lanes/RouteLaneSource.h"
 #include "guidance/warnings/TrWarnings.h"
-#include "poidata/warnings/DynPoiWarnSource.h"
-#include "poidata/warnings/WarnPanel.h"
+#include "navi/DynPoiWarnSource.h"
+#include "overlays/WarnPanel.h"
 #include "poidata/warnings/WarnPictures.h"
 
 class WorkSpace;

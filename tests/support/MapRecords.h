@@ -3,9 +3,9 @@
 
 #include "TrUtils/files/ByteStream.h"
 #include "VmJCore/Graphics/BitmapBytes.h"
+#include "overlays/online/AdvDinPoiLayer.h"
 #include "overlays/online/DinPoiLayer.h"
 #include "overlays/online/TextDPoiLayer.h"
-#include "poidata/ads/AdvDinPoiLayer.h"
 
 template <class... Values>
 std::vector<uint8_t> Packed(const Values&... values) {

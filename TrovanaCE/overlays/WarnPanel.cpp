@@ -1,4 +1,4 @@
-#include "poidata/warnings/WarnPanel.h"
+#include "overlays/WarnPanel.h"
 
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"

@@ -1,4 +1,4 @@
-#include "poidata/warnings/DynPoiWarnSource.h"
+#include "navi/DynPoiWarnSource.h"
 
 #include "TrUtils/GeoRect.h"
 #include "TrUtils/TimeUtils.h"

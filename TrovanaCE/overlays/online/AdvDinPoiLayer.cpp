@@ -1,4 +1,4 @@
-#include "poidata/ads/AdvDinPoiLayer.h"
+#include "overlays/online/AdvDinPoiLayer.h"
 
 #include <algorithm>
 #include <set>
