@@ -2,36 +2,29 @@
 
 #include <algorithm>
 
-#include "VmJCore/Graphics/jGraphics.h"
+#include "TrUtils/text/CodePage.h"
 #include "core/CoreContext.h"
 #include "core/CoreUtils.h"
 #include "core/HostCommandQueue.h"
-#include "platform/Window.h"
+#include "platform/DeviceIni.h"
+
+namespace {
+
+// Returns icon 1 for the best level, and the next icon for each limit that the value is below.
+int IconByLevel(int percent, std::initializer_list<int> limits) {
+  return 1 + static_cast<int>(std::ranges::count_if(limits, [percent](int limit) { return percent < limit; }));
+}
+
+}  // namespace
+
+// The program among others
 
 void AppDevice::Minimize() { PushHostCommand("Minimize"); }
 bool AppDevice::IsMinimized() const { return GetCoreContext().minimized; }
-void AppDevice::StartInetRadio() { PushHostCommand("InetRadio"); }
-void AppDevice::StartSpeechRecognize() { PushHostCommand("SpeechRecognize"); }
-void AppDevice::StartProgramUpdate() { PushHostCommand("ProgramUpdate"); }
-void AppDevice::ShowExternalQuickMenu() { PushHostCommand("ExternalQMenu"); }
 
 void AppDevice::RequestScreenChange() {
   const GraphicsDevice screen = GetGraphicsDevice();
   PushHostCommand("ScreenCmdToChange " + std::to_string(screen.width) + " " + std::to_string(screen.height));
-}
-
-bool AppDevice::ShowPopupWindow(jGraphics& picture, const MapRect& place) {
-  platform::Window* window = GetCoreContext().window;
-  MapRect shown = place;
-  shown.Intersect({place.left, place.top, place.left + picture.GetWidth(), place.top + picture.GetHeight()});
-  return window && !shown.IsEmpty() &&
-         window->PresentPopup(picture.GetRow(0), picture.GetWidth(),
-                              {shown.left, shown.top, shown.right, shown.bottom});
-}
-
-void AppDevice::SetVolume(int percent) {
-  volume_ = std::clamp(percent, 0, 100);
-  PushHostCommand("Volume " + std::to_string(volume_));
 }
 
 void AppDevice::SetSysIcon(bool on) {
@@ -41,3 +34,37 @@ void AppDevice::SetSysIcon(bool on) {
 
 bool AppDevice::IsMemoryIndicator() const { return GetCoreContext().memoryIndicatorMb != 0; }
 void AppDevice::SetMemoryIndicator(int megabytes) { GetCoreContext().memoryIndicatorMb = megabytes; }
+
+// Other programs
+
+void AppDevice::OpenUrl(std::u16string_view url) { PushHostCommand("WWW " + WcsToMb(url)); }
+
+void AppDevice::ShowHelp() {
+  const std::string address = platform::DeviceSetting("help_url");
+  if (!address.empty()) OpenUrl(MbToWcs(address, kCpUtf8));
+}
+
+void AppDevice::CallPhone(std::u16string_view number) { PushHostCommand("PHONE " + WcsToMb(number)); }
+void AppDevice::StartInetRadio() { PushHostCommand("InetRadio"); }
+void AppDevice::StartSpeechRecognize() { PushHostCommand("SpeechRecognize"); }
+void AppDevice::StartProgramUpdate() { PushHostCommand("ProgramUpdate"); }
+void AppDevice::ShowExternalQuickMenu() { PushHostCommand("ExternalQMenu"); }
+
+// Its parts
+
+void AppDevice::Vibrate() { PushHostCommand("vibrate"); }
+void AppDevice::SetBacklight(bool on) { PushHostCommand(on ? "BackLightOn" : "BackLightOff"); }
+void AppDevice::OpenHwKeys() { PushHostCommand("OpenHWKeysInput"); }
+void AppDevice::CloseHwKeys() { PushHostCommand("CloseHWKeysInput"); }
+
+void AppDevice::OnBattery(int percent, bool charging) {
+  batteryPercent_ = percent;
+  charging_ = charging;
+}
+
+int AppDevice::GetBatteryIcon() const {
+  constexpr int kFull = 1, kCharging = 6;
+  return batteryPercent_ < 0 ? kFull : charging_ ? kCharging : IconByLevel(batteryPercent_, {10, 35, 55, 80});
+}
+
+int AppDevice::GetPhoneSignalIcon() const { return phonePercent_ < 0 ? 0 : IconByLevel(phonePercent_, {20, 50, 80}); }

@@ -4,11 +4,13 @@
 
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/WideString.h"
+#include "VmJCore/Graphics/jGraphics.h"
 #include "app/Shared.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "controls/dialogs/TrPanel.h"
 #include "controls/keyboard/KeyboardDefinitions.h"
 #include "controls/lists/ScrollListElement.h"
+#include "platform/Window.h"
 #include "screens/PopupWindow.h"
 #include "screens/ScreenRunner.h"
 #include "screens/SkinStartup.h"
@@ -63,6 +65,15 @@ PopupWindow& AppScreens::Popup() {
 
 void AppScreens::OnSoundPlayed(std::u16string_view name) { Popup().OnSoundPlayed(name); }
 void AppScreens::RefreshPopup() { Popup().Refresh(); }
+
+bool AppScreens::ShowPopupWindow(jGraphics& picture, const MapRect& place) {
+  platform::Window* window = GetCoreContext().window;
+  MapRect shown = place;
+  shown.Intersect({place.left, place.top, place.left + picture.GetWidth(), place.top + picture.GetHeight()});
+  return window && !shown.IsEmpty() &&
+         window->PresentPopup(picture.GetRow(0), picture.GetWidth(),
+                              {shown.left, shown.top, shown.right, shown.bottom});
+}
 
 void AppScreens::TickPopup() {
   if (!popup_ || !popup_->IsActive()) return;

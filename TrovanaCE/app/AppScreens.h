@@ -28,8 +28,11 @@ public:
   void ReloadAtlas(bool freePixels) override;
 
   // ---- The window over other programs
+  bool IsSoundPopup() const override { return soundPopup_; }
+  void SetSoundPopup(bool on) override { soundPopup_ = on; }
   void OnSoundPlayed(std::u16string_view name) override;
   void RefreshPopup() override;
+  bool ShowPopupWindow(jGraphics& picture, const MapRect& place) override;
 
   // ---- Languages and keyboards
   std::vector<SkinLanguage> GetLanguages() const override;
@@ -54,5 +57,6 @@ private:
   int languageId_ = 1251;
   uint32_t tagLanguage_ = 0;  // The words for kinds of places are in this language.
   std::u16string keyboardLayout_;
+  bool soundPopup_ = false;
   std::unique_ptr<PopupWindow> popup_;
 };

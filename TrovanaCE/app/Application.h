@@ -12,6 +12,7 @@
 #include "app/AppMap.h"
 #include "app/AppPlaces.h"
 #include "app/AppScreens.h"
+#include "app/AppSound.h"
 #include "app/drive/AppDriving.h"
 #include "app/drive/AppReceiver.h"
 #include "app/drive/AppRoute.h"
@@ -34,6 +35,7 @@ class TrApplication : public TrAppSettings,
                       public AppReceiver,
                       public AppRoute,
                       public AppScreens,
+                      public AppSound,
                       public AppTraffic,
                       public AppWarnings {
 public:

@@ -25,6 +25,7 @@
 #include "core/app/RouteOps.h"
 #include "core/app/ScreenOps.h"
 #include "core/app/SettingsOps.h"
+#include "core/app/SoundOps.h"
 #include "core/app/TrafficOps.h"
 #include "core/app/WarningOps.h"
 
@@ -35,6 +36,7 @@ class TrApp : public SettingsOps,
               public ScreenOps,
               public RouteOps,
               public ReceiverOps,
+              public SoundOps,
               public DrivingOps,
               public PlaceOps,
               public WarningOps,

@@ -38,20 +38,29 @@ public:
   // DeviceOps
   void Minimize() override {}
   bool IsMinimized() const override { return false; }
-  void StartInetRadio() override {}
-  void StartSpeechRecognize() override {}
-  void StartProgramUpdate() override {}
-  void ShowExternalQuickMenu() override {}
   void RequestScreenChange() override {}
-  int GetVolume() const override { return 0; }
-  void SetVolume(int) override {}
   bool IsSysIcon() const override { return false; }
   void SetSysIcon(bool) override {}
   bool IsMemoryIndicator() const override { return false; }
   void SetMemoryIndicator(int) override {}
-  bool ShowPopupWindow(jGraphics&, const MapRect&) override { return false; }
-  bool IsSoundPopup() const override { return false; }
-  void SetSoundPopup(bool) override {}
+  void OpenUrl(std::u16string_view) override {}
+  void ShowHelp() override {}
+  void CallPhone(std::u16string_view) override {}
+  void StartInetRadio() override {}
+  void StartSpeechRecognize() override {}
+  void StartProgramUpdate() override {}
+  void ShowExternalQuickMenu() override {}
+  void Vibrate() override {}
+  void SetBacklight(bool) override {}
+  void OpenHwKeys() override {}
+  void CloseHwKeys() override {}
+  void OnBattery(int, bool) override {}
+  int GetBatteryIcon() const override { return 1; }
+  int GetBatteryLevel() const override { return -1; }
+  bool IsCharging() const override { return false; }
+  void OnPhoneLine(int) override {}
+  int GetPhoneSignalIcon() const override { return 0; }
+  int GetPhoneLine() const override { return -1; }
 
   // DrivingOps
   CarPosition GetCarPosition() const override { return {}; }
@@ -174,35 +183,14 @@ public:
   // ReceiverOps
   bool IsGpsOn() const override { return false; }
   void SetGpsOn(bool) override {}
-  bool IsTrackOn() const override { return false; }
-  void SetTrackOn(bool) override {}
-  TrackLog* GetTrackLog() override { return nullptr; }
   double GetGpsState() const override { return -2; }
   GpsStatus GetGpsStatus() const override { return GpsStatus::kNoReceiver; }
   bool IsGpsReceiving() const override { return false; }
   bool IsGpsScanning() const override { return false; }
   void SetGpsOpenFailed(bool) override {}
-  bool IsSoundOn() const override { return false; }
-  void SetSoundOn(bool) override {}
-  std::vector<std::u16string> GetVoicePacks() const override { return {}; }
-  std::u16string GetVoicePack() const override { return {}; }
-  void SetVoicePack(std::u16string_view) override {}
-  void SetDefaultVoice() override {}
-  void PlaySound(std::u16string_view, bool) override {}
-  void OnSoundPlayed(std::u16string_view) override {}
-  void Vibrate() override {}
-  void SetBacklight(bool) override {}
-  void OnBattery(int, bool) override {}
-  int GetBatteryIcon() const override { return 1; }
-  int GetBatteryLevel() const override { return -1; }
-  bool IsCharging() const override { return false; }
-  void OnPhoneLine(int) override {}
-  int GetPhoneSignalIcon() const override { return 0; }
-  int GetPhoneLine() const override { return -1; }
-  void OpenUrl(std::u16string_view) override {}
-  void CallPhone(std::u16string_view) override {}
-  void OpenHwKeys() override {}
-  void CloseHwKeys() override {}
+  bool IsTrackOn() const override { return false; }
+  void SetTrackOn(bool) override {}
+  TrackLog* GetTrackLog() override { return nullptr; }
 
   // RouteOps
   SavedRoutes* GetRoutePoints() override { return nullptr; }
@@ -275,12 +263,15 @@ public:
     return MessageAnswer::kNo;
   }
   void ShowScreen(TrDialog*, std::u16string_view) override {}
-  void ShowHelp() override {}
   bool ShowHotKeys(TrDialog*) override { return false; }
   bool IsMenusLoaded() const override { return false; }
   void SetMenusLoaded(bool) override {}
   void ReloadAtlas(bool) override {}
+  bool IsSoundPopup() const override { return false; }
+  void SetSoundPopup(bool) override {}
+  void OnSoundPlayed(std::u16string_view) override {}
   void RefreshPopup() override {}
+  bool ShowPopupWindow(jGraphics&, const MapRect&) override { return false; }
   std::vector<SkinLanguage> GetLanguages() const override { return {}; }
   int GetLanguageId() const override { return 0; }
   void SetLanguage(int) override {}
@@ -301,6 +292,17 @@ public:
   bool SaveSettings(bool) override { return true; }
   bool RestoreDefaults(bool) override { return false; }
   void InitProgramVersion() override {}
+
+  // SoundOps
+  bool IsSoundOn() const override { return false; }
+  void SetSoundOn(bool) override {}
+  int GetVolume() const override { return 0; }
+  void SetVolume(int) override {}
+  void PlaySound(std::u16string_view, bool) override {}
+  std::vector<std::u16string> GetVoicePacks() const override { return {}; }
+  std::u16string GetVoicePack() const override { return {}; }
+  void SetVoicePack(std::u16string_view) override {}
+  void SetDefaultVoice() override {}
 
   // TrafficOps
   void FillRequestHeader(SrvProtRequest&) override {}

@@ -1,8 +1,5 @@
 #include "app/drive/AppReceiver.h"
 
-#include <algorithm>
-
-#include "TrUtils/files/IniStore.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
 #include "app/Shared.h"
@@ -10,10 +7,7 @@
 #include "gpsrx/BaudRate.h"
 #include "gpsrx/GpsState.h"
 #include "gpsrx/TrackLog.h"
-#include "guidance/voice/VoicePrompts.h"
 #include "platform/Clock.h"
-#include "platform/DeviceIni.h"
-#include "skin/TrResources.h"
 
 namespace {
 
@@ -21,16 +15,7 @@ constexpr int kUsualSpeed = 3, kLastSpeed = 8;  // 4800 and 115200 baud
 constexpr int kAnyPort = 0, kLastPort = 9;
 constexpr uint32_t kTryPortMs = 10000;
 
-VoicePrompts* Voice() { return Work() ? Work()->GetVoicePrompts() : nullptr; }
-
-// Returns icon 1 for the best level, and the next icon for each limit that the value is below.
-int IconByLevel(int percent, std::initializer_list<int> limits) {
-  return 1 + static_cast<int>(std::ranges::count_if(limits, [percent](int limit) { return percent < limit; }));
-}
-
 }  // namespace
-
-// ---- The receiver
 
 void AppReceiver::SetGpsOn(bool on) {
   gpsOn_ = on;
@@ -145,59 +130,3 @@ bool AppReceiver::IsTrackOn() const { return Work() && Work()->GetTrackLog() && 
 void AppReceiver::SetTrackOn(bool on) {
   if (TrackLog* track = GetTrackLog()) on ? track->UserStarted() : track->UserStopped();
 }
-
-// ---- Sound
-
-bool AppReceiver::IsSoundOn() const { return Voice() && Voice()->IsEnabled(); }
-
-void AppReceiver::SetSoundOn(bool on) {
-  if (Voice()) Voice()->SetEnabled(on);
-}
-
-std::vector<std::u16string> AppReceiver::GetVoicePacks() const {
-  return Voice() ? Voice()->GetVoiceList() : std::vector<std::u16string>();
-}
-
-std::u16string AppReceiver::GetVoicePack() const { return Voice() ? Voice()->GetVoiceName() : std::u16string(); }
-
-// A name from the settings may be that of a voice that is gone, or of another language: it would silence the program.
-void AppReceiver::SetVoicePack(std::u16string_view name) {
-  if (Voice() && std::ranges::count(Voice()->GetVoiceList(), name) != 0) Voice()->SetVoice(name);
-}
-
-void AppReceiver::SetDefaultVoice() {
-  const TrResources& skin = GetSkinResources();
-  if (Voice()) Voice()->InitVoice(skin.GetLanguageShortName(skin.GetLanguage()), Work()->GetPackages());
-}
-
-void AppReceiver::PlaySound(std::u16string_view name, bool moreFollows) {
-  if (Voice()) Voice()->Say(name, moreFollows);
-  OnSoundPlayed(name);
-}
-
-// ---- The device
-
-void AppReceiver::Vibrate() { PushHostCommand("vibrate"); }
-void AppReceiver::SetBacklight(bool on) { PushHostCommand(on ? "BackLightOn" : "BackLightOff"); }
-void AppReceiver::OpenUrl(std::u16string_view url) { PushHostCommand("WWW " + WcsToMb(url)); }
-
-void AppReceiver::ShowHelp() {
-  const std::string address = platform::DeviceSetting("help_url");
-  if (!address.empty()) OpenUrl(MbToWcs(address, kCpUtf8));
-}
-
-void AppReceiver::CallPhone(std::u16string_view number) { PushHostCommand("PHONE " + WcsToMb(number)); }
-void AppReceiver::OpenHwKeys() { PushHostCommand("OpenHWKeysInput"); }
-void AppReceiver::CloseHwKeys() { PushHostCommand("CloseHWKeysInput"); }
-
-void AppReceiver::OnBattery(int percent, bool charging) {
-  batteryPercent_ = percent;
-  charging_ = charging;
-}
-
-int AppReceiver::GetBatteryIcon() const {
-  constexpr int kFull = 1, kCharging = 6;
-  return batteryPercent_ < 0 ? kFull : charging_ ? kCharging : IconByLevel(batteryPercent_, {10, 35, 55, 80});
-}
-
-int AppReceiver::GetPhoneSignalIcon() const { return phonePercent_ < 0 ? 0 : IconByLevel(phonePercent_, {20, 50, 80}); }

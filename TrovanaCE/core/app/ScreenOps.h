@@ -9,6 +9,7 @@
 #include "core/AppTypes.h"
 
 class TrDialog;
+class jGraphics;
 
 class ScreenOps {
 public:
@@ -26,12 +27,17 @@ public:
 
   // Menus.
   virtual void ShowScreen(TrDialog* owner, std::u16string_view name) = 0;  // the skin's menus, from this one on
-  virtual void ShowHelp() = 0;
   virtual bool ShowHotKeys(TrDialog* owner) = 0;
   virtual bool IsMenusLoaded() const = 0;
   virtual void SetMenusLoaded(bool) = 0;
   virtual void ReloadAtlas(bool) = 0;  // drops what the skin and the panels hold, to be loaded again
+
+  // The window over other programs, which sounds open while this one is minimized.
+  virtual bool IsSoundPopup() const = 0;
+  virtual void SetSoundPopup(bool) = 0;
+  virtual void OnSoundPlayed(std::u16string_view name) = 0;
   virtual void RefreshPopup() = 0;
+  virtual bool ShowPopupWindow(jGraphics&, const MapRect&) = 0;  // hands its picture to the host
 
   // Languages and keyboards.
   virtual std::vector<SkinLanguage> GetLanguages() const = 0;
