@@ -305,13 +305,13 @@ void TrOnlineClient::Dispatch(const OnlineMessage& message) {
       return backup.OnItem(message);
     case Code::kCategoryPoints:
       return map.OnCategoryPoints(message);
-    case Code::kDPoiData:
+    case Code::kCategoryReports:
       return map.OnReports(message);
-    case Code::kDPoiNotice:
+    case Code::kReportNotice:
       return map.OnNotice(message);
-    case Code::kDPoiLayer:
+    case Code::kReportsAround:
       return map.OnSnapshot(message);
-    case Code::kTextDPoi:
+    case Code::kTextsAround:
       return map.OnTexts(message);
     case Code::kAdvPoiList:
       return map.OnPlaces(message);

@@ -27,7 +27,7 @@ struct Client final : DataRequestClient, DownloadListener, MsgRelayClient, TariD
   void OnDownloaded(const CatalogItem&, std::u16string_view) override {}
   void OnDownloadFailed(const CatalogItem&, ErrorClass) override {}
   void OnAnswer(std::span<const uint8_t>) override {}
-  void AppendTariData(std::vector<TariRecord>&) override {}
+  void AppendPassages(std::vector<TariRecord>&) override {}
 };
 
 struct Device : MapFolder {

@@ -83,7 +83,7 @@ struct SessionsTest : testing::Test,
   }
   void OnUpdateEnd() override { ends.push_back(ErrorClass::kOk); }
   void OnUpdateError(ErrorClass error) override { ends.push_back(error); }
-  void AppendTariData(std::vector<TariRecord>& records) override {
+  void AppendPassages(std::vector<TariRecord>& records) override {
     records.insert(records.end(), passages.begin(), passages.end());
     passages.clear();
   }

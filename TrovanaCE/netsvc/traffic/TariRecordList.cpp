@@ -104,12 +104,12 @@ TariRecordList::TariRecordList(TariDataSource& source, SrvProtProcessManager& ma
 TariRecordList::~TariRecordList() {
   session_.Cancel();
   manager_.RemoveTask(static_cast<Task*>(this));
-  source_.AppendTariData(records_);
+  source_.AppendPassages(records_);
   Save();
 }
 
 Job* TariRecordList::CreateJob() {
-  source_.AppendTariData(records_);
+  source_.AppendPassages(records_);
   if (records_.empty() || !GetApp().IsReceiveUpdates()) return nullptr;
   session_ = manager_.AdoptSession(std::make_unique<Session>(*this));
   return session_.Get();

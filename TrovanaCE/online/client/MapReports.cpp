@@ -85,7 +85,7 @@ bool MapReports::SendText(std::u16string_view chartTitle, GeoPoint position, std
 bool MapReports::RequestCategories(std::u16string_view chartTitle) {
   for (int category = 1; category <= kCategoryCount; ++category) {
     if (!IsSubscribed(category)) continue;
-    OutgoingMessage message(Code::kDPoiData);
+    OutgoingMessage message(Code::kCategoryReports);
     message.Int(kKind, category).Real(kSecondTime, 0).TextOrAbsent(kName, chartTitle);
     if (!messages_.Send(message, MsgClient::kDropIdentical)) return false;
   }
@@ -103,7 +103,7 @@ void MapReports::RequestReports(GeoPoint point) {
   for (int category = 1; category <= kCategoryCount; ++category) {
     if (IsSubscribed(category)) categories.push_back({.kind = category});
   }
-  messages_.Send(OutgoingMessage(Code::kDPoiLayer)
+  messages_.Send(OutgoingMessage(Code::kReportsAround)
                      .Position(point)
                      .Array(kRecords, sizeof(ReportRequest), BytesOf<ReportRequest>(categories)),
                  MsgClient::kReplaceSameCode);
@@ -120,7 +120,7 @@ void MapReports::RequestPlaces(GeoPoint point) {
 void MapReports::RequestTexts(GeoPoint point) {
   std::vector<uint8_t> knownKeys;
   app_.TextDPoiLayerSet(knownKeys);
-  messages_.Send(OutgoingMessage(Code::kTextDPoi).Position(point).Array(kRecords, sizeof(ReportRequest), knownKeys),
+  messages_.Send(OutgoingMessage(Code::kTextsAround).Position(point).Array(kRecords, sizeof(ReportRequest), knownKeys),
                  MsgClient::kReplaceSameCode);
 }
 

@@ -129,8 +129,8 @@ TEST_F(Packets, FieldsOfTheWrongKindOrSizeCountAsMissing) {
   Driver driver(manager, u"ann");
   driver.Receive(OutgoingMessage(Code::kRouteOffer).Int(kRecords, 0x1000));
   driver.Receive(OutgoingMessage(Code::kRouteOffer).Array(kRecords, 8, Bytes(560)));
-  driver.Receive(OutgoingMessage(Code::kDPoiLayer).Array(kPoints, 24, Bytes(24)));
-  driver.Receive(OutgoingMessage(Code::kTextDPoi).Blob(kData, Hex("FFFFFFFF 01000000 00")));
+  driver.Receive(OutgoingMessage(Code::kReportsAround).Array(kPoints, 24, Bytes(24)));
+  driver.Receive(OutgoingMessage(Code::kTextsAround).Blob(kData, Hex("FFFFFFFF 01000000 00")));
   driver.Receive(
       OutgoingMessage(Code::kText).Int(kLogin, 0x1000).Int(kText, 0x1000).Word(kUser, FieldKind::kServerInt, 17));
   RunSeconds(4);

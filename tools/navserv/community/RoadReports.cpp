@@ -31,8 +31,8 @@ void RoadReports::Handle(Visit& visit, const OnlineMessage& message) {
   if (message.code == MessageCode::kRoadReport || message.code == MessageCode::kTextReport) {
     reported_.push_back({message.Int(kKind).value_or(0), point, TimeNow(), message.Text(kText).value_or(u"")});
   }
-  if (message.code == MessageCode::kDPoiLayer) visit.Answer(Signs(message));
-  if (message.code == MessageCode::kTextDPoi) visit.Answer(Texts(message));
+  if (message.code == MessageCode::kReportsAround) visit.Answer(Signs(message));
+  if (message.code == MessageCode::kTextsAround) visit.Answer(Texts(message));
 }
 
 // Returns the current reports near a point, sorted by kind.
@@ -56,7 +56,7 @@ OutgoingMessage RoadReports::Signs(const OnlineMessage& request) {
     CountIn(groups, report.kind);
     points.WriteValue(RecordOf(report.point, report.time));
   }
-  OutgoingMessage answer(MessageCode::kDPoiLayer);
+  OutgoingMessage answer(MessageCode::kReportsAround);
   answer.Array(kGroups, sizeof(ReportGroup), BytesOf<ReportGroup>(groups));
   return answer.Array(kPoints, sizeof(ReportRecord), points.Bytes());
 }
@@ -74,7 +74,7 @@ OutgoingMessage RoadReports::Texts(const OnlineMessage& request) {
   blob.WriteValue(records.Size());
   blob.WriteValue(uint32_t{1});
   blob.Write(records.Bytes().data(), records.Size());
-  return OutgoingMessage(MessageCode::kTextDPoi)
+  return OutgoingMessage(MessageCode::kTextsAround)
       .Array(kGroups, sizeof(ReportGroup), BytesOf<ReportGroup>(groups))
       .Blob(kData, blob.Bytes());
 }

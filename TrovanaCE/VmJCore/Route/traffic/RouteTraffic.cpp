@@ -134,7 +134,7 @@ void RouteTraffic::Bypass() {
   keeper_.MakeRouteCore(MakeReason::kBypass);
 }
 
-void RouteTraffic::AppendTariData(std::vector<TariRecord>& records) {
+void RouteTraffic::AppendPassages(std::vector<TariRecord>& records) {
   keeper_.Guard().Run("append_tari_data", [&] {
     PassageLog* const log = tracking_.Passages();
     const ChartRecord* const chart = keeper_.Maps().Document().GetChart(tracking_.GetChart());

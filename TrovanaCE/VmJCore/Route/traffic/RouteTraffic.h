@@ -20,7 +20,7 @@ public:
 
   // Routes around the kilometre that follows the element under the car.
   void Bypass();
-  void AppendTariData(std::vector<TariRecord>& records) override;
+  void AppendPassages(std::vector<TariRecord>& records) override;
 
 private:
   void JmnRefreshUpdate(int chart, std::span<const uint8_t> roadUpdate) override;

@@ -22,7 +22,7 @@ struct TariRecord {
 class TariDataSource {
 public:
   // Appends the passages since the last call, oldest first.
-  virtual void AppendTariData(std::vector<TariRecord>& records) = 0;
+  virtual void AppendPassages(std::vector<TariRecord>& records) = 0;
 
 protected:
   ~TariDataSource() = default;
