@@ -21,9 +21,8 @@ std::span<const GeoPoint> CoverageTrace::GoTo(GeoPoint point) {
   for (size_t i = 1; i < outline_.size(); ++i) {
     // A path along an edge meets its neighbours at the corners.
     MapPoint at = kNowhere;
-    if (IntersectSegments(last_, to, outline_[i - 1], outline_[i], at) != 0 && at != kNowhere) {
-      crossings_.push_back(MapToGeo(at));
-    }
+    const SegmentMeeting how = IntersectSegments(last_, to, outline_[i - 1], outline_[i], at);
+    if (how != SegmentMeeting::kNone && at != kNowhere) crossings_.push_back(MapToGeo(at));
   }
   last_ = to;
   std::sort(crossings_.begin(), crossings_.end(), [point](GeoPoint a, GeoPoint b) {

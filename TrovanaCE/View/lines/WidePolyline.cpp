@@ -43,9 +43,10 @@ ScreenPoint SideOf(int64_t dx, int64_t dy, int64_t width) {
 void TrimInnerSides(ScreenPoint& end, ScreenPoint from, ScreenPoint& start, ScreenPoint to) {
   MapPoint crossing;
   const auto point = [](ScreenPoint p) { return MapPoint{p.x, p.y}; };
-  constexpr int kLastCrossing = 10;  // Higher answers mean that the segments share an end or lie on one line.
-  const int how = IntersectSegments(point(end), point(from), point(start), point(to), crossing);
-  if (how >= 1 && how <= kLastCrossing) end = start = {crossing.x, crossing.y};
+  const SegmentMeeting how = IntersectSegments(point(end), point(from), point(start), point(to), crossing);
+  // The answers behind these mean that the segments share an end or lie on one line.
+  const bool isCrossing = how != SegmentMeeting::kNone && how <= SegmentMeeting::kArrivesFromRight;
+  if (isCrossing) end = start = {crossing.x, crossing.y};
 }
 
 // Calls draw(piece) for each segment that has a length.

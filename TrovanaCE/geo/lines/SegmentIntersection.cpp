@@ -7,6 +7,8 @@
 
 namespace {
 
+using enum SegmentMeeting;
+
 // Where a point lies that is on q's line. The order is the one of kOverlap.
 enum OnLine { kBeyondEnd, kBeforeStart, kInside, kAtStart, kAtEnd, kOff };
 
@@ -51,19 +53,21 @@ OnLine PlaceOn(MapPoint p, MapPoint q1, MapPoint q2, OnLine ifSinglePoint) {
   return distance < 0 ? kBeforeStart : distance > length ? kBeyondEnd : kInside;
 }
 
-int OverlapOnLine(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2) {
+SegmentMeeting OverlapOnLine(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2) {
   const OnLine first = PlaceOn(p1, q1, q2, kAtStart);
   const OnLine second = PlaceOn(p2, q1, q2, kAtEnd);
-  if (first == kOff || second == kOff) return 0;
-  if (first != kInside || second != kInside) return kOverlap[first][second];
+  if (first == kOff || second == kOff) return kNone;
+  if (first != kInside || second != kInside) return SegmentMeeting{kOverlap[first][second]};
   const Vector along = q2 - q1;
   const Vector a = p1 - q1, b = p2 - q1;
   const bool byY = std::abs(along.x) < std::abs(along.y);
-  return (byY ? std::abs(a.y) <= std::abs(b.y) : std::abs(a.x) <= std::abs(b.x)) ? kSameWay : kOtherWay;
+  const bool isSameWay = byY ? std::abs(a.y) <= std::abs(b.y) : std::abs(a.x) <= std::abs(b.x);
+  return SegmentMeeting{isSameWay ? kSameWay : kOtherWay};
 }
 
-// One end of p lies on q's line; the codes are those for the end strictly inside q, at q1 and at q2.
-int TouchCode(MapPoint end, MapPoint q1, MapPoint q2, int inside, int atStart, int atEnd) {
+// One end of p lies on q's line: returns the answer for an end inside q, at q1 or at q2.
+SegmentMeeting MeetingAtEnd(MapPoint end, MapPoint q1, MapPoint q2, SegmentMeeting inside, SegmentMeeting atStart,
+                            SegmentMeeting atEnd) {
   switch (PlaceOn(end, q1, q2, kAtStart)) {
     case kInside:
       return inside;
@@ -72,7 +76,7 @@ int TouchCode(MapPoint end, MapPoint q1, MapPoint q2, int inside, int atStart, i
     case kAtEnd:
       return atEnd;
     default:
-      return 0;
+      return kNone;
   }
 }
 
@@ -83,21 +87,21 @@ void SetPlace(MapPoint place, MapPoint& at, PointD* exact) {
 
 }  // namespace
 
-int IntersectSegments(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2, MapPoint& at, PointD* exact) {
+SegmentMeeting IntersectSegments(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2, MapPoint& at, PointD* exact) {
   int64_t side1 = Cross(p1 - q1, q2 - q1);
   const int64_t side2 = Cross(p2 - q1, q2 - q1);
   if (side1 == 0 && side2 == 0) return OverlapOnLine(p1, p2, q1, q2);
   if (side2 == 0) {
     at = p2;
-    return TouchCode(p2, q1, q2, side1 < 0 ? 9 : 10, 12, 14);
+    return MeetingAtEnd(p2, q1, q2, side1 < 0 ? kArrivesFromLeft : kArrivesFromRight, kEndIsStart, kEndIsEnd);
   }
   if (side1 == 0) {
     at = p1;
-    return TouchCode(p1, q1, q2, side2 < 0 ? 8 : 7, 11, 13);
+    return MeetingAtEnd(p1, q1, q2, side2 < 0 ? kLeavesToLeft : kLeavesToRight, kStartIsStart, kStartIsEnd);
   }
-  if ((side1 < 0) == (side2 < 0)) return 0;
+  if ((side1 < 0) == (side2 < 0)) return kNone;
 
-  const int fromRight = side1 > 0;
+  const bool fromRight = side1 > 0;
   int64_t whole = Wrapped(static_cast<uint64_t>(side1) - static_cast<uint64_t>(side2));
   int64_t alongQ = Cross(p1 - q1, p2 - q1);
   if (!fromRight) {
@@ -105,19 +109,19 @@ int IntersectSegments(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2, MapPoi
     whole = Wrapped(-static_cast<uint64_t>(whole));
     alongQ = Wrapped(-static_cast<uint64_t>(alongQ));
   }
-  if (side1 > whole || alongQ < 0 || alongQ > whole) return 0;
+  if (side1 > whole || alongQ < 0 || alongQ > whole) return kNone;
   if (alongQ == 0) {
     SetPlace(q1, at, exact);
-    return 3 + fromRight;
+    return fromRight ? kThroughStartFromRight : kThroughStartFromLeft;
   }
   if (alongQ == whole) {
     SetPlace(q2, at, exact);
-    return 5 + fromRight;
+    return fromRight ? kThroughEndFromRight : kThroughEndFromLeft;
   }
   const double t = static_cast<double>(side1) / static_cast<double>(whole);
   const Vector p = p2 - p1;
   const PointD place = {p1.x + static_cast<double>(p.x) * t, p1.y + static_cast<double>(p.y) * t};
   at = {RoundCast<int32_t>(place.x), RoundCast<int32_t>(place.y)};
   if (exact) *exact = place;
-  return 1 + fromRight;
+  return fromRight ? kCrossesFromRight : kCrossesFromLeft;
 }

@@ -4,10 +4,27 @@
 #include "TrUtils/MapTypes.h"
 #include "geo/lines/Polylines.h"
 
-// 0 when segment p and segment q don't meet, and otherwise, with odd and even telling from which side p comes:
-//   1, 2  p crosses q          3, 4  p runs through q1          5, 6  through q2
-//   7, 8  p1 lies inside q     9, 10 p2 lies inside q
-//   11, 13  p1 is q1, q2       12, 14  p2 is q1, q2
-// Segments on one line answer 0 or one of 11..32, a number of its own for each way to overlap, and leave both places
-// as they were. Otherwise `at` is the nearest integer point; the exact one is given for 1 to 6.
-int IntersectSegments(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2, MapPoint& at, PointD* exact = nullptr);
+// How segment p, from p1 to p2, meets segment q. Left and right are those of q, with y growing north. Of segments on one
+// line the answer is kNone, one of those for a shared end, or a number from 15 to 32, one for each way to overlap.
+enum class SegmentMeeting {
+  kNone = 0,
+  kCrossesFromLeft = 1,
+  kCrossesFromRight = 2,
+  kThroughStartFromLeft = 3,  // p runs through q1
+  kThroughStartFromRight = 4,
+  kThroughEndFromLeft = 5,  // and here through q2
+  kThroughEndFromRight = 6,
+  kLeavesToRight = 7,  // p1 lies inside q
+  kLeavesToLeft = 8,
+  kArrivesFromLeft = 9,  // p2 lies inside q
+  kArrivesFromRight = 10,
+  kStartIsStart = 11,  // p1 is q1
+  kEndIsStart = 12,    // p2 is q1
+  kStartIsEnd = 13,
+  kEndIsEnd = 14,
+};
+
+// `at` is the integer point nearest to the place, and the exact one is given for the first six. Segments on one line leave
+// both as they were.
+SegmentMeeting IntersectSegments(MapPoint p1, MapPoint p2, MapPoint q1, MapPoint q2, MapPoint& at,
+                                 PointD* exact = nullptr);

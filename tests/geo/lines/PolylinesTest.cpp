@@ -84,15 +84,15 @@ TEST(IntersectSegments, EveryKind) {
   };
   for (const auto& c : cases) {
     MapPoint at;
-    EXPECT_EQ(IntersectSegments(c.p1, c.p2, {10, 10}, {20, 10}, at), c.kind) << c.p1.x << ',' << c.p1.y;
+    EXPECT_EQ(IntersectSegments(c.p1, c.p2, {10, 10}, {20, 10}, at), SegmentMeeting{c.kind}) << c.p1.x << ',' << c.p1.y;
     EXPECT_EQ(at, c.at) << c.p1.x << ',' << c.p1.y;
   }
   // q is a point; the nearest integer to the place.
   MapPoint at;
   PointD exact;
-  EXPECT_EQ(IntersectSegments({5, 5}, {7, 7}, {6, 6}, {6, 6}, at), 0);
-  EXPECT_EQ(IntersectSegments({6, 6}, {7, 7}, {6, 6}, {6, 6}, at), 0);
-  EXPECT_EQ(IntersectSegments({0, 0}, {3, 3}, {0, 3}, {3, 0}, at, &exact), 2);
+  EXPECT_EQ(IntersectSegments({5, 5}, {7, 7}, {6, 6}, {6, 6}, at), SegmentMeeting::kNone);
+  EXPECT_EQ(IntersectSegments({6, 6}, {7, 7}, {6, 6}, {6, 6}, at), SegmentMeeting::kNone);
+  EXPECT_EQ(IntersectSegments({0, 0}, {3, 3}, {0, 3}, {3, 0}, at, &exact), SegmentMeeting::kCrossesFromRight);
   EXPECT_EQ(exact, (PointD{1.5, 1.5}));
   EXPECT_EQ(at, (MapPoint{2, 2}));
 }
