@@ -112,18 +112,18 @@ std::u16string ResolveBelow(std::u16string_view folder, std::u16string_view name
 
 bool MatchFileMask(std::u16string_view mask, std::u16string_view name) {
   if (mask == u"*" || mask == u"*.*") return true;
-  const size_t star = mask.rfind(u'*');
-  const std::u16string_view prefix = mask.substr(0, star);
-  const std::u16string_view suffix = star == mask.npos ? u"" : mask.substr(star + 1);
-  return name.starts_with(prefix) && name.size() >= suffix.size() &&
-         (suffix.empty() || WcsICmp(name.substr(name.size() - suffix.size()), suffix) == 0);
+  const std::u16string wanted = platform::FoldCase(mask), folded = platform::FoldCase(name);
+  const size_t star = wanted.rfind(u'*');
+  if (star == wanted.npos) return folded.starts_with(wanted);
+  const auto prefix = std::u16string_view(wanted).substr(0, star),
+             suffix = std::u16string_view(wanted).substr(star + 1);
+  return folded.starts_with(prefix) && folded.ends_with(suffix);
 }
 
 std::vector<FileRecord> ListFiles(std::u16string_view folder, std::u16string_view mask) {
   std::vector<FileRecord> found;
-  const std::u16string folded = platform::FoldCase(mask);
   for (platform::FileEntry& entry : platform::ListFolder(folder)) {
-    if (MatchFileMask(folded, platform::FoldCase(entry.name))) found.push_back(MakeRecord(std::move(entry)));
+    if (MatchFileMask(mask, entry.name)) found.push_back(MakeRecord(std::move(entry)));
   }
   return found;
 }
@@ -151,8 +151,7 @@ std::vector<std::u16string> FindFilesRecursive(std::u16string_view folder, std::
   for (const platform::FileEntry& entry : entries) {
     if (kind == (isFolder(entry) ? FindKind::kFiles : FindKind::kFolders)) continue;
     if (isFolder(entry) && entry.name.starts_with(u'.')) continue;
-    const std::u16string name = platform::FoldCase(entry.name);
-    if (MatchFileMask(mask, name)) found.push_back(path + name);
+    if (MatchFileMask(mask, entry.name)) found.push_back(path + platform::FoldCase(entry.name));
   }
   return found;
 }

@@ -46,11 +46,11 @@ struct FileRecord {
 
   bool IsFolder() const { return attributes & 0x10; }
 };
-// Lists the entries whose names begin with the text before the mask's last '*' and end with the text after it, in any
-// case.
-std::vector<FileRecord> ListFiles(std::u16string_view folder, std::u16string_view mask = u"*");
 bool GetFileRecord(std::u16string_view path, FileRecord& out);
+
+// True when the name begins with the text before the mask's last '*' and ends with the text after it, in any case.
 bool MatchFileMask(std::u16string_view mask, std::u16string_view name);
+std::vector<FileRecord> ListFiles(std::u16string_view folder, std::u16string_view mask = u"*");
 
 enum class FindKind { kFiles, kFolders, kBoth };
 // Returns full paths with lower-cased names, those in sub-folders first. Folders that begin with a dot are skipped.

@@ -54,12 +54,12 @@ TEST(PathsTest, NamesFromOutsideStayBelowTheirFolder) {
   EXPECT_EQ(ResolveBelow(u"\\in\\", u"x"), u"\\in\\x");
 }
 
-TEST(PathsTest, MasksComparePrefixExactlyAndSuffixByCase) {
+TEST(PathsTest, MasksMatchInAnyCase) {
   EXPECT_TRUE(MatchFileMask(u"*.*", u"name"));
   EXPECT_TRUE(MatchFileMask(u"*.trmap", u"CITY.TRMAP"));
   EXPECT_TRUE(MatchFileMask(u"ab", u"abc"));
   EXPECT_TRUE(MatchFileMask(u"a*.x", u"abc.X"));
-  EXPECT_FALSE(MatchFileMask(u"A*", u"abc"));
+  EXPECT_TRUE(MatchFileMask(u"Routes*", u"ROUTES.xml"));
   EXPECT_FALSE(MatchFileMask(u"*.trmap", u"trmap"));
 }
 
