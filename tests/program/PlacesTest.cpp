@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <numeric>
 #include <set>
 
 #include "TrUtils/Geo.h"
@@ -67,6 +68,29 @@ uint16_t ShownClassOf(std::u16string_view name) {
 
 size_t CountShown(ObjectLayer layer) {
   return std::ranges::count(Drawn(), layer, [](const auto& place) { return place.object.layer; });
+}
+
+struct ChartRoad {
+  std::vector<GeoPoint> points;
+  std::u16string name;  // empty for a road without one
+};
+
+std::vector<ChartRoad> RoadsOfTheCapital() {
+  MapsDocument& maps = *GetCoreContext().maps;
+  const int chart = maps.FindChartAt(kCapital);
+  ChartSheet sheet;
+  EXPECT_TRUE(maps.EnsureChartOpen(chart) && sheet.Open(*maps.GetDescriptor(chart), ChartText::kRoads));
+  const auto streets = GetCoreContext().objects->GetStreets(chart);
+  std::vector<ChartRoad> roads;
+  for (uint32_t number = 1; number < sheet.Info().geometryCount; ++number) {
+    SheetElement line;
+    RoadName name;
+    if (!sheet.ReadGeometry(number, line)) continue;
+    ChartRoad& road = roads.emplace_back();
+    for (const PlanePoint point : line.points) road.points.push_back(sheet.Camera().ScreenToGeo(point));
+    if (streets->GetRoadName(number, name)) road.name = name.name;
+  }
+  return roads;
 }
 
 LayerObject MakeObject(GeoPoint at, uint16_t code, std::initializer_list<std::pair<uint16_t, int32_t>> numbers) {
@@ -335,25 +359,17 @@ TEST_F(Places, ATapAnywhereOnAHouseGivesItsAddressOnTheClosestMap) {
 
 TEST_F(Places, ATapOnAStreetNamesThatStreet) {
   constexpr double kNearM = 1500;
-  constexpr uint32_t kEvery = 25;
-  MapsDocument& maps = *GetCoreContext().maps;
-  const int chart = maps.FindChartAt(kCapital);
-  ASSERT_TRUE(maps.EnsureChartOpen(chart));
-  const auto streets = GetCoreContext().objects->GetStreets(chart);
-  ChartSheet roads;
-  ASSERT_TRUE(roads.Open(*maps.GetDescriptor(chart), ChartText::kRoads));
+  constexpr size_t kEvery = 25;
+  const std::vector<ChartRoad> roads = RoadsOfTheCapital();
   int tapped = 0;
-  for (uint32_t road = 1; road < roads.Info().geometryCount; road += kEvery) {
-    SheetElement line;
-    RoadName name;
-    if (!roads.ReadGeometry(road, line) || !streets->GetRoadName(road, name) || name.name.empty()) continue;
-    const size_t middle = line.points.size() / 2;
-    const PlanePoint a = line.points[middle - 1], b = line.points[middle];
-    const GeoPoint at = roads.Camera().ScreenToGeo({(a.x + b.x) / 2, (a.y + b.y) / 2});
-    if (GeoDistanceM(at, kCapital) > kNearM) continue;
+  for (size_t i = 0; i < roads.size(); i += kEvery) {
+    const auto& [points, name] = roads[i];
+    const GeoPoint a = points[points.size() / 2 - 1], b = points[points.size() / 2];
+    const GeoPoint at = {std::midpoint(a.lat, b.lat), std::midpoint(a.lon, b.lon)};
+    if (name.empty() || GeoDistanceM(at, kCapital) > kNearM) continue;
     Look(at, 5000);
     story.Tap(OnScreen(at));
-    EXPECT_TRUE(ScreenName() != u"PointInfoDlg" || ScreenShows(name.name)) << WcsToMb(name.name);
+    EXPECT_TRUE(ScreenName() != u"PointInfoDlg" || ScreenShows(name)) << WcsToMb(name);
     tapped += ScreenName() == u"PointInfoDlg";
     CloseScreens(story);
   }
@@ -363,28 +379,16 @@ TEST_F(Places, ATapOnAStreetNamesThatStreet) {
 // A finger isn't so exact that it means the unnamed road and not the street that ends there.
 TEST_F(Places, ATapWhereAnUnnamedRoadBeginsNamesTheStreet) {
   constexpr double kMissedByM = 3;
-  MapsDocument& maps = *GetCoreContext().maps;
-  const int chart = maps.FindChartAt(kCapital);
-  ASSERT_TRUE(maps.EnsureChartOpen(chart));
-  const auto streets = GetCoreContext().objects->GetStreets(chart);
-  ChartSheet roads;
-  ASSERT_TRUE(roads.Open(*maps.GetDescriptor(chart), ChartText::kRoads));
-  std::set<std::pair<int, int>> streetEnds;
-  std::vector<std::pair<PlanePoint, PlanePoint>> unnamed;
-  for (uint32_t road = 1; road < roads.Info().geometryCount; ++road) {
-    SheetElement line;
-    RoadName name;
-    if (!roads.ReadGeometry(road, line)) continue;
-    if (!streets->GetRoadName(road, name)) {
-      unnamed.emplace_back(line.points[0], line.points[1]);
-    } else {
-      for (const PlanePoint end : {line.points.front(), line.points.back()}) streetEnds.emplace(end.x, end.y);
-    }
+  const std::vector<ChartRoad> roads = RoadsOfTheCapital();
+  std::set<std::pair<double, double>> streetEnds;
+  for (const auto& [points, name] : roads) {
+    if (name.empty()) continue;
+    for (const GeoPoint end : {points.front(), points.back()}) streetEnds.emplace(end.lat, end.lon);
   }
   int tapped = 0;
-  for (const auto& [first, second] : unnamed) {
-    if (!streetEnds.contains({first.x, first.y})) continue;
-    const GeoPoint from = roads.Camera().ScreenToGeo(first), to = roads.Camera().ScreenToGeo(second);
+  for (const auto& [points, name] : roads) {
+    const GeoPoint from = points[0], to = points[1];
+    if (!name.empty() || !streetEnds.contains({from.lat, from.lon})) continue;
     const double part = kMissedByM / GeoDistanceM(from, to);
     const auto place = ObjInfo().FindNearest({std::lerp(from.lat, to.lat, part), std::lerp(from.lon, to.lon, part)},
                                              ObjInfo::kStreetRadiusM, 10);
