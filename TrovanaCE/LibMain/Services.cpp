@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "LibMain/GpsPort.h"
 #include "LibMain/StartupError.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/xml/XmlDoc.h"

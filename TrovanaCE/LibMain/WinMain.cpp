@@ -5,9 +5,9 @@
 #include <thread>
 
 #include "LibMain/CoreStartup.h"
-#include "LibMain/MainWindow.h"
 #include "LibMain/Provisioning.h"
 #include "LibMain/StartupError.h"
+#include "LibMain/host/MainWindow.h"
 #include "TrUtils/text/Strings.h"
 #include "core/CoreScope.h"
 

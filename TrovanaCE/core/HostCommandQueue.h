@@ -1,5 +1,5 @@
 // What the core wants of the device, as short texts in UTF-8: "Minimize", "PHONE 123", the path of a wave file. The
-// host thread takes them a few times a second and carries them out; LibMain/HostCommands has the words.
+// host thread takes them a few times a second and carries them out; LibMain/host/HostCommands has the words.
 //
 // Any thread. First in, first out, and never long: a device that doesn't keep up loses commands, not memory.
 #pragma once

@@ -8,8 +8,8 @@
 #include <sstream>
 #include <thread>
 
-#include "LibMain/DeviceServices.h"
-#include "LibMain/MainWindow.h"
+#include "LibMain/host/DeviceServices.h"
+#include "LibMain/host/MainWindow.h"
 #include "core/CoreContext.h"
 #include "core/HostCommandQueue.h"
 #include "platform/DeviceIni.h"

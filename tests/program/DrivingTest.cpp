@@ -3,7 +3,7 @@
 
 #include <set>
 
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/Geo.h"
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"

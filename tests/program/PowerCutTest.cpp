@@ -1,7 +1,7 @@
 // In a car the power goes with the ignition. What the files hold at that moment is what the next start knows.
 #include <gtest/gtest.h>
 
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"

@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/TimeUtils.h"
 #include "app/DayNightTask.h"
 #include "core/TrApp.h"

@@ -1,7 +1,7 @@
 // One trip with receivers of many kinds, which send text as they do on a port. The driver must not notice which it is.
 #include <gtest/gtest.h>
 
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/TimeUtils.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "core/TrApp.h"

@@ -1,6 +1,6 @@
 #include "support/StoryDrive.h"
 
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 #include "TrUtils/text/CodePage.h"
 #include "support/Navigator.h"
 

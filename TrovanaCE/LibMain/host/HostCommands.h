@@ -18,8 +18,8 @@
 
 #include <string_view>
 
-#include "LibMain/GpsPort.h"
-#include "LibMain/Sound.h"
+#include "LibMain/host/GpsPort.h"
+#include "LibMain/host/Sound.h"
 #include "platform/Window.h"
 
 class HostCommands {

@@ -1,10 +1,10 @@
-#include "LibMain/Sound.h"
+#include "LibMain/host/Sound.h"
 
 #include <algorithm>
 #include <chrono>
 #include <functional>
 
-#include "LibMain/HostProgram.h"
+#include "LibMain/host/HostProgram.h"
 #include "TrUtils/NumCast.h"
 #include "TrUtils/Timers.h"
 #include "TrUtils/text/CodePage.h"

@@ -1,4 +1,4 @@
-#include "LibMain/GpsPort.h"
+#include "LibMain/host/GpsPort.h"
 
 #include <cstdio>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include "LibMain/DeviceServices.h"
+#include "LibMain/host/DeviceServices.h"
 
 int BatteryPercent(const platform::PowerStatus& status) {
   if (status.percent > 0 && status.percent <= 100) return status.percent;

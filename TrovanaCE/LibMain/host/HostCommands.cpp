@@ -1,4 +1,4 @@
-#include "LibMain/HostCommands.h"
+#include "LibMain/host/HostCommands.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "LibMain/Pinch.h"
+#include "LibMain/host/Pinch.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "LibMain/HostProgram.h"
+#include "LibMain/host/HostProgram.h"
 
 #include "platform/Window.h"
 

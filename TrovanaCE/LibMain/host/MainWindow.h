@@ -7,10 +7,10 @@
 #include <atomic>
 #include <cstdint>
 
-#include "LibMain/HostCommands.h"
-#include "LibMain/HostProgram.h"
-#include "LibMain/Pinch.h"
-#include "LibMain/Sound.h"
+#include "LibMain/host/HostCommands.h"
+#include "LibMain/host/HostProgram.h"
+#include "LibMain/host/Pinch.h"
+#include "LibMain/host/Sound.h"
 #include "TrUtils/Timers.h"
 #include "platform/Window.h"
 

@@ -1,6 +1,6 @@
-#include "LibMain/MainWindow.h"
+#include "LibMain/host/MainWindow.h"
 
-#include "LibMain/DeviceServices.h"
+#include "LibMain/host/DeviceServices.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/Strings.h"
