@@ -5,8 +5,8 @@
 #include <sstream>
 
 #include "platform/DeviceIni.h"
-#include "platform/Process.h"
 #include "platform/Text.h"
+#include "platform/machine/Process.h"
 
 namespace platform {
 

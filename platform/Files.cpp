@@ -11,8 +11,8 @@
 #include <cstring>
 
 #include "platform/DeviceIni.h"
-#include "platform/DeviceRoot.h"
 #include "platform/Text.h"
+#include "platform/machine/DeviceRoot.h"
 
 namespace platform {
 

@@ -4,8 +4,8 @@
 #include <cstdio>
 
 #include "platform/DeviceIni.h"
-#include "platform/Display.h"
 #include "platform/Window.h"
+#include "platform/machine/Display.h"
 
 namespace platform {
 

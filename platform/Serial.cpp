@@ -15,9 +15,9 @@
 
 #include "platform/Clock.h"
 #include "platform/DeviceIni.h"
-#include "platform/DeviceRoot.h"
 #include "platform/Files.h"
 #include "platform/Text.h"
+#include "platform/machine/DeviceRoot.h"
 
 namespace platform {
 

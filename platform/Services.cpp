@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "platform/DeviceIni.h"
-#include "platform/Process.h"
+#include "platform/machine/Process.h"
 
 namespace platform {
 

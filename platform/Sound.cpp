@@ -8,10 +8,10 @@
 #include <optional>
 #include <vector>
 
-#include "platform/Desktop.h"
 #include "platform/DeviceIni.h"
 #include "platform/Files.h"
 #include "platform/Text.h"
+#include "platform/machine/Desktop.h"
 
 namespace platform {
 

@@ -12,10 +12,10 @@
 #include <utility>
 
 #include "platform/DeviceIni.h"
-#include "platform/Display.h"
 #include "platform/Files.h"
-#include "platform/Frame.h"
-#include "platform/Mailbox.h"
+#include "platform/machine/Display.h"
+#include "platform/machine/Frame.h"
+#include "platform/machine/Mailbox.h"
 
 namespace platform {
 

@@ -13,9 +13,9 @@
 #include <vector>
 
 #include "Bench.h"
-#include "platform/DeviceRoot.h"
 #include "platform/Files.h"
 #include "platform/Window.h"
+#include "platform/machine/DeviceRoot.h"
 
 namespace fs = std::filesystem;
 

@@ -82,7 +82,7 @@ TEST(Layers, ThePlatformKnowsNothingOfTheProgram) {
 // One door to the system: only the platform, and the socket transport, see its headers.
 TEST(Layers, OnlyThePlatformIncludesTheSystem) {
   static const std::regex system(
-      "^(sys/|SDL|unistd\\.h|fcntl\\.h|dirent\\.h|pthread\\.h|termios\\.h|netinet/|arpa/).*");
+      "^(platform/machine/|sys/|SDL|unistd\\.h|fcntl\\.h|dirent\\.h|pthread\\.h|termios\\.h|netinet/|arpa/).*");
   for (const auto& entry : fs::recursive_directory_iterator(kSource / "TrovanaCE")) {
     if (!IsSource(entry.path()) || entry.path().string().find("/netsvc/") != std::string::npos) continue;
     for (const std::string& include : Includes(entry.path())) {

@@ -1,5 +1,5 @@
 // The window on SDL, with the driver that shows nothing; input comes as SDL would report it.
-#include "platform/Desktop.h"
+#include "platform/machine/Desktop.h"
 
 #include <gtest/gtest.h>
 

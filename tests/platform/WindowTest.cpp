@@ -17,7 +17,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/Display.h"
+#include "platform/machine/Display.h"
 #include "support/TempDevice.h"
 
 using namespace platform;

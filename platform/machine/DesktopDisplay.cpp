@@ -7,9 +7,9 @@
 #include <mutex>
 #include <optional>
 
-#include "platform/Desktop.h"
 #include "platform/DeviceIni.h"
-#include "platform/DeviceRoot.h"
+#include "platform/machine/Desktop.h"
+#include "platform/machine/DeviceRoot.h"
 
 #ifdef __SANITIZE_ADDRESS__
 // SDL loads libdbus, which allocates one table that is never freed.

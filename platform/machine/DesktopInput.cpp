@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "platform/Desktop.h"
 #include "platform/Text.h"
+#include "platform/machine/Desktop.h"
 
 namespace platform {
 

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "platform/Display.h"
+#include "platform/machine/Display.h"
 
 namespace platform {
 

@@ -1,4 +1,4 @@
-#include "platform/DeviceRoot.h"
+#include "platform/machine/DeviceRoot.h"
 
 #include <dirent.h>
 #include <fcntl.h>

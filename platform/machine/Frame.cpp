@@ -1,4 +1,4 @@
-#include "platform/Frame.h"
+#include "platform/machine/Frame.h"
 
 #include <algorithm>
 

@@ -6,9 +6,9 @@
 #include <chrono>
 #include <cstdlib>
 
-#include "platform/DeviceRoot.h"
-#include "platform/Display.h"
 #include "platform/Files.h"
+#include "platform/machine/DeviceRoot.h"
+#include "platform/machine/Display.h"
 
 namespace platform {
 

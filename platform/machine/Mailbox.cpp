@@ -1,4 +1,4 @@
-#include "platform/Mailbox.h"
+#include "platform/machine/Mailbox.h"
 
 #include <sys/socket.h>
 #include <sys/un.h>

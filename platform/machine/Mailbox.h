@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/DeviceRoot.h"
+#include "platform/machine/DeviceRoot.h"
 
 namespace platform {
 

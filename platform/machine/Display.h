@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/Frame.h"
 #include "platform/Window.h"
+#include "platform/machine/Frame.h"
 
 namespace platform {
 
