@@ -60,3 +60,7 @@ void NaviWarnings::Draw(MapOutputDevice& device, const TrDrawParams& params, con
   panel_->SetOrigin(room.IsEmpty() ? kPanelOrigin : ScreenPoint{room.left, room.top});
   panel_->Draw(device, params, camera, grid);
 }
+
+MapRect NaviWarnings::Covered() const {
+  return panel_ && GetApp().GetViewWarnPanel() != 0 ? panel_->Covered() : MapRect();
+}

@@ -42,6 +42,8 @@ public:
   // The panel, if the user wants it. A layout can give it a place with an "extRC" cell of the class "Warnings".
   void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
             TrDeclutterGrid& grid) override;
+  // What the panel covers of the map. It may be empty.
+  MapRect Covered() const;
 
 private:
   WorkSpace& workSpace_;

@@ -95,6 +95,7 @@ TrDeclutterGrid* TrNaviView::FindPlaceRoom() {
   TrDeclutterGrid* const room = TrView::FindPlaceRoom();
   if (!room) return nullptr;
   for (const MapRect& panel : screen_->Covered()) room->MarkRect(panel);
+  if (const MapRect panel = warnings_->Covered(); !panel.IsEmpty()) room->MarkRect(panel);
   return room;
 }
 

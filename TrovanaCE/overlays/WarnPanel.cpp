@@ -80,13 +80,13 @@ WarnPanel::WarnPanel(const DinPoiStore& store, TrResCatalog& catalog) : store_(s
 
 void WarnPanel::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera&, TrDeclutterGrid&) {
   device.SetUnitScale(params.unitMm);
+  covered_ = {};
   if (mode_ == Mode::kIconRow) return DrawIconRow(device, params.night);
   const MapRect items = LayOutItems({device, params.night, false});
   if (items.IsEmpty()) return;
-  const MapRect panel = {items.left - kMargin, items.top - kMargin, items.right + kMargin, items.bottom + kMargin};
-  device.FillRectAlpha(panel, kFillColor, kFillOpacity);
-  for (int i = 0; i < kFrameWidth; ++i)
-    device.DrawFrame({panel.left + i, panel.top + i, panel.right - i, panel.bottom - i}, 1, kFrameColor);
+  covered_ = {items.left - kMargin, items.top - kMargin, items.right + kMargin, items.bottom + kMargin};
+  device.FillRectAlpha(covered_, kFillColor, kFillOpacity);
+  for (int i = 0; i < kFrameWidth; ++i) device.DrawFrame(covered_.Widened(-i), 1, kFrameColor);
   LayOutItems({device, params.night, true});
 }
 

@@ -20,6 +20,8 @@ public:
   void SetOrigin(ScreenPoint origin) { origin_ = origin; }
   void Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera& camera,
             TrDeclutterGrid& grid) override;
+  // What the strip covered when it was drawn last; empty when there was nothing to show.
+  const MapRect& Covered() const { return covered_; }
 
 private:
   struct Pass;
@@ -36,6 +38,7 @@ private:
   TrResCatalog& catalog_;
   Mode mode_ = Mode::kPanel;
   ScreenPoint origin_ = {50, 30};
+  MapRect covered_;
   uint32_t nightColor_ = 0x606060;
 };
 

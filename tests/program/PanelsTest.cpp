@@ -182,6 +182,27 @@ TEST_F(Panels, ARoundaboutShowsTheRoutesExitOnBothSidesOfTheWorld) {
   EXPECT_NEAR(whitePixels(draw(true)), whitePixels(first), 10);
 }
 
+// The map's names keep off them.
+TEST_F(Panels, TellAllThatTheyCover) {
+  constexpr int kHalo = 3;
+  Drive(10);
+  for (const std::vector<LaneEntry>& lanes : {std::vector<LaneEntry>(), {{lane::kLeft}, {lane::kStraight}}}) {
+    story.Do([&] { View().MapScreen().DrivePanel().SetLanes(lanes); });
+    const ScreenPicture picture = PanelPicture();
+    MapRect unknown = kNoBounds;
+    for (int y = 0; y < picture.size.height; ++y) {
+      for (int x = 0; x < picture.size.width; ++x) {
+        const uint8_t* const pixel = picture.At(x, y);
+        const bool isPainted = std::abs(pixel[0] - 0x80) + std::abs(pixel[1] - 0x80) + std::abs(pixel[2] - 0x80) > 30;
+        const auto holds = [&](const MapRect& rect) { return rect.Widened(kHalo).HasInside(ScreenPoint{x, y}); };
+        if (isPainted && std::ranges::none_of(View().MapScreen().Covered(), holds)) unknown.Extend(x, y);
+      }
+    }
+    EXPECT_TRUE(unknown == kNoBounds) << unknown.left << " " << unknown.top << " " << unknown.right << " "
+                                      << unknown.bottom;
+  }
+}
+
 TEST_F(Panels, AButtonLooksPressedOnlyUnderTheFinger) {
   const ScreenPicture released = PanelPicture();
   const MapRect button = FindCell(u"menu")->GetContentRect();

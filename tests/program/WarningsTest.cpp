@@ -88,11 +88,13 @@ TEST_F(Warnings, ACameraIsAnnouncedOnceAndShownWithAFallingDistance) {
   }
   EXPECT_EQ(Picture(u"@warn_PICT1"), u"RADAR1");
   const ScreenPicture withPanel = story.Picture();
+  EXPECT_FALSE(View().Warnings().Covered().IsEmpty()) << "the map's names keep off it";
   story.Do([] {
     GetApp().SetViewWarnPanel(0);
     View().Update(kKeptFrame);
   });
   EXPECT_LT(story.Picture().SharedWith(withPanel), 0.995);
+  EXPECT_TRUE(View().Warnings().Covered().IsEmpty());
 
   SailTo(800, 50);
   EXPECT_TRUE(Ahead().empty());

@@ -10,6 +10,7 @@
 #include "platform/Clock.h"
 #include "platform/DeviceIni.h"
 #include "platform/Messages.h"
+#include "skin/ImageContainer.h"
 #include "skin/ScreenPalette.h"
 #include "skin/TrResources.h"
 #include "skin/cells/TextCell.h"
@@ -42,14 +43,14 @@ bool Release(TrPanel& panel, ScreenPoint point) {
   return panel.PanelPointerUp(point) || hasKeys;
 }
 
-// What a cell paints over. The image of a button fills it, and other images lie on a card.
+// What a cell paints over.
 MapRect PaintedRect(TextCell& cell) {
   const CellContent& content = cell.GetContent();
   if (content.kind == CellContent::Kind::kIndicatorRect) return {};
   if (content.kind == CellContent::Kind::kIndicator) return content.ExtRect();
   const CellStyle* const style = content.StyleFor(cell);
   const bool isFilled = style && style->fill != CellStyle::Fill::kNone;
-  return isFilled || !content.GetInvoke().empty() || !content.text.empty() ? cell.GetContentRect() : MapRect();
+  return isFilled || !content.text.empty() || content.ImageFor(cell) ? cell.GetContentRect() : MapRect();
 }
 
 // Finds what the visible cells cover. Those on a card lie within it.
@@ -333,8 +334,8 @@ void TrMapScreen::DrawMenuPanel(MapOutputDevice& device) {
 }
 
 bool TrMapScreen::UpdateCovered() {
-  const PanelState state = {GetSkinResources().GetChangeCount(), LayoutStyles::GetChangeCount(), GetScreenRect(),
-                            driveShown_};
+  const PanelState state = {GetSkinResources().GetChangeCount(), GetImageContainer().GetChangeCount(),
+                            LayoutStyles::GetChangeCount(), GetScreenRect(), driveShown_};
   if (std::exchange(coveredBy_, state) == state) return false;
   newlyCovered_.clear();
   CoverFinder finder(newlyCovered_);

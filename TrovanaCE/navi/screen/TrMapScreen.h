@@ -79,6 +79,7 @@ private:
   // Whatever the cells of the panels depend on.
   struct PanelState {
     uint32_t textChanges = 0;
+    uint32_t imageChanges = 0;
     uint32_t styleChanges = 0;
     MapRect screen;
     bool driveShown = false;
