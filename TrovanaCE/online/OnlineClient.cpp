@@ -99,18 +99,20 @@ void TrOnlineClient::Start(std::u16string_view login) {
   isStarted_ = true;
 
   identity_ = IdentityOf(login);
-  messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos});
+  messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos, Code::kTaxiOrder});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
-  if (messages_.HasUnsent(Code::kSos)) AskAboutOldCallForHelp();
+  AskWhetherItStillHolds(Code::kSos, u"@ask_sos_again");
+  AskWhetherItStillHolds(Code::kTaxiOrder, u"@ask_taxi_again");
 }
 
 // The program may have been away for minutes or for weeks.
-void TrOnlineClient::AskAboutOldCallForHelp() {
-  prompts_.Add(
-      {.text = u"@ask_sos_again", .button1 = u"@g_yes", .button2 = u"@g_no", .onAnswer = [this](MessageAnswer answer) {
-         answer == MessageAnswer::kYes ? messages_.ExchangeSoon(Code::kSos) : messages_.Withdraw(Code::kSos);
-       }});
+void TrOnlineClient::AskWhetherItStillHolds(MessageCode code, std::u16string_view question) {
+  if (!messages_.IsLeft(code)) return;
+  const auto onAnswer = [this, code](MessageAnswer answer) {
+    answer == MessageAnswer::kYes ? messages_.Resume(code) : messages_.Withdraw(code);
+  };
+  prompts_.Add({.text = std::u16string(question), .button1 = u"@g_yes", .button2 = u"@g_no", .onAnswer = onAnswer});
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {

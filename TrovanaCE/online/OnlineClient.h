@@ -69,7 +69,7 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskAboutOldCallForHelp();
+  void AskWhetherItStillHolds(MessageCode code, std::u16string_view question);
 
   // These make up the periodic step.
   void PeriodicStep() override;

@@ -293,6 +293,22 @@ TEST_F(Friends, ACallForHelpThatTheLastRunHasLeftGoesOutIfItStillHolds) {
   EXPECT_FALSE(TopScreen());
 }
 
+TEST_F(Friends, ATaxiThatWasOrderedWithoutALineIsAskedAboutAfterARestart) {
+  Start();
+  server.SetFault("taxi", {navserv::Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->SendTaxiOrder(u"Ann", u"555", u"dog", 0, 150, false, {}); });
+  story.Wait(10'000);
+  story.Restart();
+  server.SetFault("taxi", {});
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("orders.txt"), "");
+  Answer(u"Send it now?", u"@g_yes");
+  EXPECT_TRUE(story.WaitUntil([this] { return server.Get("orders.txt") == "|0|Ann|555|dog|150\n"; }));
+  story.Restart();
+  story.Wait(60'000);
+  EXPECT_FALSE(TopScreen());
+}
+
 TEST_F(Friends, ACallForHelpGoesOutWhateverIsSwitchedOff) {
   Start();
   for (const auto switchOff : {+[] { GetApp().SetPagingActive(false); }, +[] { GetApp().SetReceiveUpdates(false); }}) {

@@ -42,20 +42,20 @@ void MsgClient::KeepUnsent(std::u16string_view path, std::initializer_list<Messa
 void MsgClient::Start(const ClientIdentity& identity) {
   identity_ = identity;
   LoadUnsent();
-  QueueUnsent();
+  ResumePolled();
   manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
 }
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
-  std::vector<Queued>& left = ofOthers_[identity_];
+  std::vector<Queued>& left = aside_[identity_];
   for (OnlineChannel& channel : channels_) {
-    if (channel.isForHelp) continue;
+    if (channel.periodMs == 0) continue;
     std::ranges::move(KeptOf(channel), std::back_inserter(left));
     std::erase_if(channel.queue, [this](const Queued& queued) { return IsKept(queued); });
   }
   identity_ = identity;
-  QueueUnsent();
+  ResumePolled();
   SaveUnsent();
 }
 
@@ -135,6 +135,7 @@ void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
   }
+  std::erase_if(aside_[identity_], [&](const Queued& queued) { return queued.code == code; });
   if (keptCodes_.contains(code)) SaveUnsent();
 }
 
@@ -168,7 +169,7 @@ std::vector<MsgClient::Queued> MsgClient::KeptOf(const OnlineChannel& channel) c
 
 // The file holds a packet for each user who has something to send.
 std::vector<uint8_t> MsgClient::PackUnsent() const {
-  Unsent unsent = ofOthers_;
+  Unsent unsent = aside_;
   for (const OnlineChannel& channel : channels_)
     std::ranges::move(KeptOf(channel), std::back_inserter(unsent[identity_]));
   std::vector<uint8_t> packets;
@@ -187,7 +188,7 @@ void MsgClient::LoadUnsent() {
     const ByteSpan packet = FirstPacket(rest);
     ParsePacket(packet, [&](const OnlineMessage& message) {
       if (!keptCodes_.contains(message.code)) return;
-      ofOthers_[IdentityOfPacket(packet)].push_back(
+      aside_[IdentityOfPacket(packet)].push_back(
           {message.code, {message.encoded.begin(), message.encoded.end()}, kAppend});
     });
     rest = rest.subspan(packet.size());
@@ -203,10 +204,26 @@ void MsgClient::SaveUnsent() {
   (void)unsentFile_.Save(unsentPath_, packets.data(), packets.size());
 }
 
-void MsgClient::QueueUnsent() {
-  for (const Queued& queued : std::exchange(ofOthers_[identity_], {})) {
-    for (OnlineChannel& channel : channels_) {
-      if (channel.HandlesCode(queued.code)) channel.queue.push_back(queued);
+bool MsgClient::IsLeft(MessageCode code) const {
+  const auto mine = aside_.find(identity_);
+  return mine != aside_.end() && std::ranges::count(mine->second, code, &Queued::code) != 0;
+}
+
+void MsgClient::Resume(MessageCode code) {
+  if (!IsLeft(code)) return;
+  const auto hasCode = [code](const Queued& queued) { return queued.code == code; };
+  std::vector<Queued>& left = aside_[identity_];
+  for (OnlineChannel& channel : channels_) {
+    if (channel.HandlesCode(code)) std::ranges::copy_if(left, std::back_inserter(channel.queue), hasCode);
+  }
+  std::erase_if(left, hasCode);
+  ExchangeSoon(code);
+}
+
+void MsgClient::ResumePolled() {
+  for (const OnlineChannel& channel : channels_) {
+    for (const MessageCode code : keptCodes_) {
+      if (channel.periodMs != 0 && channel.HandlesCode(code)) Resume(code);
     }
   }
 }

@@ -57,8 +57,8 @@ public:
   // Before the start. The file keeps what waits of these codes, but for polls. One channel carries each of them.
   void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
-  // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps waits
-  // until the old identity comes back, but for calls for help. Everything else stays queued.
+  // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps of polled
+  // channels waits until the old identity comes back. Everything else stays queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing but calls for help is queued or exchanged, and what is queued stays. An exchange that has
@@ -71,14 +71,16 @@ public:
   bool Send(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message's channels are exchanged at the manager's next pass.
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
-  // So are those that carry this code. A call for help that the program's last run has left waits for this.
-  void ExchangeSoon(MessageCode code);
   // Like Send, but the message is also queued while the client is disabled, and leaves when that ends.
   bool SendLater(const OutgoingMessage& message);
   // True until the service has answered a message of this code.
   bool IsWaiting(MessageCode code) const;
   // The same, but for polls.
   bool HasUnsent(MessageCode code) const;
+  // The program's last run has left a message of this code on a channel without a period. By now it may not be wanted any
+  // more, so it waits until it is resumed or withdrawn.
+  bool IsLeft(MessageCode code) const;
+  void Resume(MessageCode code);
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
@@ -116,11 +118,12 @@ private:
   std::vector<uint8_t> PackUnsent() const;
   void LoadUnsent();
   void SaveUnsent();
-  void QueueUnsent();
+  void ResumePolled();
 
   bool CanUse(const OnlineChannel& channel) const { return isEnabled_ || channel.isForHelp; }
   void BreakOff();
   void StopConnecting();
+  void ExchangeSoon(MessageCode code);
   std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);
   Job* StartExchange(OnlineChannel& channel);
@@ -131,7 +134,7 @@ private:
   std::deque<OnlineChannel> channels_;
   std::set<uint32_t> urgentCodes_;
   std::set<MessageCode> keptCodes_;
-  Unsent ofOthers_;  // Other users of this device have left it.
+  Unsent aside_;  // what waits for its user, or for Resume
   std::u16string unsentPath_;
   UserFile unsentFile_;
   OnlineChannel* inFlight_ = nullptr;
