@@ -27,7 +27,7 @@ struct Dangers : testing::Test, jDangerSource {
   };
 
   Dangers() {
-    streets.Add({{0, -100}, {0, 1000}, {0, 1500}}).Add({{0, 1000}, {1500, 1000}});
+    streets.Add({{0, -2600}, {0, 1000}, {0, 1500}}).Add({{0, 1000}, {1500, 1000}});
     car.emplace(streets.Open());
     search.AddSource(*this);
     search.SetRange(0, 500);
@@ -59,7 +59,10 @@ struct Dangers : testing::Test, jDangerSource {
     return objects.back().id;
   }
   MapPoint Map(Vec at) { return GeoToMap(streets.At(at)); }
-  void Route() { ASSERT_TRUE(car->Route({streets.At({0, 0}), streets.At({1400, 1000})})); }
+  void Route(double fromM = 0) {
+    ASSERT_TRUE(car->Route({streets.At({0, fromM}), streets.At({1400, 1000})}));
+    drivenM = fromM;
+  }
 
   std::span<const DangerHit> At(Vec place, double courseDeg = 0, double speedKmh = 50) {
     if (!car->manager.IsRoute()) return search.Evaluate(Map(place), courseDeg, speedKmh, nullptr);
@@ -163,6 +166,14 @@ TEST_F(Dangers, ARouteIsFollowedRoundTheCornerAndNotIntoOtherRoads) {
   ExpectOnceAt(behindTurn, 500);
   ExpectOnceAt(place, 500);
   EXPECT_TRUE(search.GetZones().empty());
+}
+
+// From so far away the corridor doesn't reach round the corner yet.
+TEST_F(Dangers, ACameraRightBehindATurnIsKnownFromFarAway) {
+  const DangerId atCorner = Put(ObjectLayer::kCameras, {20, 995}, Facing(270));
+  Route(-2500);
+  DriveTo(2000);
+  ExpectOnceAt(atCorner, 500);
 }
 
 // Lanes are shown only from signs that lie on the route.

@@ -77,6 +77,7 @@ void jRouteAhead::Extend(std::span<const jRouteRecord> route, double untilM) {
              GeoToMap(record.ToGeo(record.points[next_.point + 1])));
     ++next_.point;
   }
+  isWhole_ = next_.record >= route.size() || pieces_.size() >= kMaxPieces;
 }
 
 void jRouteAhead::AddPiece(Segment segment, MapPoint from, MapPoint to) {
@@ -118,7 +119,6 @@ void jRouteAhead::Search(Known& known, MapPoint point) const {
     for (known.piece = std::max(known.piece, stretch.first); known.piece < stretch.end; ++known.piece) {
       const std::optional<Location> location = LocateOn(pieces_[known.piece - dropped_], point);
       if (!location) continue;
-      known.isFound = true;
       known.onPiece = *location;
       return LookBehindTurn(known, point);
     }
@@ -126,10 +126,13 @@ void jRouteAhead::Search(Known& known, MapPoint point) const {
   known.piece = dropped_ + pieces_.size();
 }
 
-// An object right behind a turn lies in the corridor of the road before it as well. It belongs to the nearer one.
+// An object right behind a turn lies in the corridor of the road before it as well. It belongs to the nearer one, which
+// isn't known before the corridor reaches so far.
 void jRouteAhead::LookBehindTurn(Known& known, MapPoint point) const {
   const Piece& first = pieces_[known.piece - dropped_];
   const double untilM = first.startM + first.lengthM + 2 * halfWidthM_;
+  known.isFound = isWhole_ || endM_ > untilM;
+  if (!known.isFound) return;
   for (size_t next = known.piece - dropped_ + 1; next < pieces_.size() && pieces_[next].startM <= untilM; ++next) {
     const std::optional<Location> location = LocateOn(pieces_[next], point);
     if (!location || std::abs(location->lateralM) >= std::abs(known.onPiece.lateralM)) continue;

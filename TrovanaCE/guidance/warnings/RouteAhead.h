@@ -82,5 +82,6 @@ private:
   Segment car_;
   Segment next_;  // This is the first segment that has no piece yet.
   double endM_ = 0;
+  bool isWhole_ = false;  // The route has no more pieces.
   std::optional<double> carM_;
 };
