@@ -89,8 +89,8 @@ void TrView::Shift(int right, int down) {
   CameraChange target{.centre = camera_.ScreenToGeoPoint({anchor.x + right, anchor.y + down})};
   if (!target.centre.IsSet()) return;  // the sky
   if (!params_.overview) target.pitchDeg = 0;
+  OnUserMoved(kCentreMoved);  // Every frame of a map that follows the car would put it back.
   MoveCamera(target, {.durationMs = tuning_.shiftMs});
-  OnUserMoved(kCentreMoved);
 }
 
 void TrView::ZoomFlat(std::optional<uint32_t> scale) {

@@ -164,7 +164,10 @@ TEST_F(Following, APannedMapReturnsToTheCarOnlyIfTheUserWantsThat) {
   for (const bool returns : {true, false}) {
     GetApp().SetGpsAutoFix(returns);
     Go(10, 0, 4);
+    const GeoPoint car = Camera().centre;
+    const double quarterM = View().GetCamera().ScaleLengthAlt(View().GetViewRect().right / 4);
     story.Do([] { View().HandleKey(ViewCommand::kLeft); });
+    EXPECT_NEAR(GeoDistanceM(car, Camera().centre), quarterM, quarterM / 4);
     EXPECT_FALSE(GetApp().IsFollowCar());
     Go(10, 0, 90);
     EXPECT_EQ(GetApp().IsFollowCar(), returns);
