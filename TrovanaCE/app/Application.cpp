@@ -10,6 +10,7 @@
 #include "platform/Clock.h"
 #include "platform/Messages.h"
 #include "screens/HotKeysDlg.h"
+#include "screens/drive/ScreenResult.h"
 
 MapsDocument* TrApplication::GetMapsDocument() { return GetCoreContext().maps; }
 TrResCatalog* TrApplication::GetResCatalog() { return Work() ? Work()->GetResCatalog() : nullptr; }
@@ -79,7 +80,7 @@ bool TrApplication::ShowHotKeys(TrDialog* owner) {
   HotKeysDlg screen(owner, hotKeys_);
   screen.DoModal();
   if (screen.IsChanged() && !SaveHotKeys()) LogText("HotKeys.dat could not be written");
-  return true;
+  return ClosesMenus(screen, nullptr);
 }
 
 bool TrApplication::OnNavKey(int key) {

@@ -89,7 +89,7 @@ const Command kCommands[] = {
     {u"Hubrex_QM", &TrApp::ShowExternalQuickMenu},
     {u"Hubrex_fullscreen", &TrApp::RequestScreenChange},
     {u"screenshot", &TrApp::SaveScreenshot},
-    {u"s_default", [](const Call& call) { call.app.RestoreDefaults(true); }},
+    {u"s_default", [](const Call& call) { return call.app.RestoreDefaults(true); }},
     {u"s_buttons", &TrApp::ShowHotKeys},
     {u"status", &TrApp::ShowOnlineLayers},
     {u"app_exchange", &TrApp::AppExchange},

@@ -69,6 +69,27 @@ TEST(Menus, BackRetracesTheWayThroughMenusPagesAndCommands) {
   EXPECT_TRUE(GetApp().GetSettingsList().IsEmpty());
 }
 
+TEST(Menus, BackFromWhatAMenuOpenedShowsThatMenuAgain) {
+  Story story;
+  for (const std::u16string& menu : GetScreenNames()) {
+    if (menu == u"taxisearch") continue;  // It belongs to the taxi's page.
+    std::vector<std::u16string> items;
+    ForEachMenuItem(menu, [&items](XmlDoc& item) { items.emplace_back(item.GetAttr(u"name")); });
+    for (const std::u16string& item : items) {
+      if (item == u"program_exit") continue;
+      SCOPED_TRACE(WcsToMb(menu + u" " + item));
+      OpenMenu(story, menu);
+      TapOn(story, item);
+      const bool isNotice = FindCell(u"MB_OK") != nullptr;  // It tells why the command can't be done now.
+      if (ScreenName() != menu && !ScreenName().empty() && !isNotice) {
+        story.Press(kKeyEscape);
+        EXPECT_EQ(ScreenName(), menu);
+      }
+      CloseScreens(story);
+    }
+  }
+}
+
 TEST(Menus, TheMapComesBackAsItWas) {
   Story story;
   const ScreenPicture map = story.Picture();

@@ -82,7 +82,7 @@ bool NewsDlg::Subscribe(TrDialog* owner) {
   GetApp().SetWebPageText({});
   NewsSubscribeDlg(owner).DoModal();
   if (GetNewsService()) ShowNewsEntry(*GetNewsService());
-  return true;
+  return false;  // Its only way out is back to the menu.
 }
 
 void NewsDlg::InfoShow() {
