@@ -326,7 +326,7 @@ TEST(QuickMenuSlot, KeepsItsNewActionOverARestartAndAChangeOfSize) {
   TapOn(story, u"StdButtonBack");
   const auto filled = GetQuickMenuActions();
   Choose(story, u"@2settings");
-  Choose(story, u"@menu_settings");
+  TapOn(story, u"@menu_settings");
   EXPECT_TRUE(ScreenShows(u"@menu_settings"));
   EXPECT_EQ(GetQuickMenuActions().size(), filled.size() + 1);
   story.Restart();
