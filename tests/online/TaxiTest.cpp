@@ -67,6 +67,7 @@ TEST(TaxiText, DistancesDurationsAndPrices) {
   EXPECT_EQ(FormatTaxiDuration(3600), u"61 taxi_min.");
   EXPECT_EQ(FormatTaxiDuration(3661), u"1 taxi_hour. 01 taxi_min.");
   EXPECT_EQ(FormatTaxiPrice({-310, true}), u"taxi_no_tarifs,~ 310 taxi_currency.taxi_cost_no_many");
+  EXPECT_EQ(FormatTaxiPrice({150}), u"150 taxi_currency.");
 }
 
 TEST(TaxiText, ReadsTimes) {

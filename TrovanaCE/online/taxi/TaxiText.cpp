@@ -43,7 +43,7 @@ std::u16string FormatTaxiDuration(int32_t seconds) {
 }
 
 std::u16string FormatTaxiPrice(TaxiPrice price) {
-  return FormatWide(u"%s %lld %s.%s", price.isGuess ? Localize(u"@taxi_no_tarifs") + u",~" : u"",
+  return FormatWide(u"%s%lld %s.%s", price.isGuess ? Localize(u"@taxi_no_tarifs") + u",~ " : u"",
                     std::abs(int64_t{price.amount}), Localize(u"@taxi_currency"),
                     price.amount < 0 ? Localize(u"@taxi_cost_no_many") : u"");
 }
