@@ -44,7 +44,7 @@ void AreaPainter::Draw(DrawPass& pass) {
     });
   }
   const bool isBuilding = pass.raisesBuildings && pass.walk.IsBuildingSheet();
-  const bool mayRise = isBuilding && pass.walk.IsNear();
+  const bool mayRise = isBuilding && pass.walk.IsNear() && !pass.walk.IsBelowChart();
   if (!pass.walk.ReadArea()) return;
   if (fills_.empty()) {
     if (color == kNoColor) color = kBlack;

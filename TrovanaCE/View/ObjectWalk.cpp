@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "TrUtils/NumCast.h"
+#include "View/MapObjects.h"
 #include "mapdata/ViewBoxes.h"
 
 namespace {
 
 constexpr int32_t kEighth = 8;
+constexpr int32_t kRowsBelow = 100;  // of the screen
 constexpr size_t kFewestInRing = 4;  // a triangle and its first point again
 
 int32_t GapInEighths(double pixels) { return std::max(SaturateCast<int16_t>(pixels), int16_t{1}) * kEighth; }
@@ -24,6 +27,7 @@ bool TrPolylineBatch::BeginWalk(MapsDocument& maps, const TrCamera& camera, cons
   filter_ = filter;
   withHeights_ = withHeights;
   next_ = 0;
+  aboveChart_ = -1;
   sheets_.clear();
   const MapRegion region = camera.ScreenRectToMapRect(params.flatRect);
   const std::span<const int> charts = maps.SelectChartsForView(region, params.styleScale);
@@ -51,6 +55,7 @@ bool TrPolylineBatch::NextSheet() {
     batch_.Begin(sheet_.Camera(), clip_, info);
     SetGaps();
     FindCoveredLand();
+    FindChartsAbove();
     sheet_.SetView(sheet_.Camera().ScreenRectToPlane(clip_), params_->styleScale);
     return true;
   }
@@ -61,7 +66,7 @@ bool TrPolylineBatch::NextSheet() {
 MapRect TrPolylineBatch::FindSheetClip() const {
   MapRect clip = params_->flatRect;
   if (!params_->tilted || (!IsBuildingSheet() && sheet_.Info().highest <= 0)) return clip;
-  int32_t rows = 100;
+  int32_t rows = kRowsBelow;
   for (PointD unused; rows > 0 && !camera_->Perspective().ProjectPoint({0, clip.bottom + 2.0 * rows}, unused);)
     rows /= 2;
   clip.bottom += rows;
@@ -75,6 +80,17 @@ void TrPolylineBatch::FindCoveredLand() {
   for (const VisibleSheet& other : sheets_) {
     const bool isMoreDetailed = std::tie(other.roadScale, other.chart) < std::tie(roads.roadScale, roads.chart);
     if (isMoreDetailed) covered_.Add(maps_->GetChart(other.chart)->coverage, *camera_, clip_);
+  }
+}
+
+void TrPolylineBatch::FindChartsAbove() {
+  if (std::exchange(aboveChart_, Sheet().chart) == Sheet().chart) return;
+  above_.Clear();
+  MapRect box = params_->flatRect;
+  box.bottom += kRowsBelow;
+  for (const int chart : maps_->ChartsInView()) {
+    if (chart == Sheet().chart) return;
+    above_.Add(maps_->GetChart(chart)->coverage, *camera_, box);
   }
 }
 
@@ -152,6 +168,12 @@ uint64_t TrPolylineBatch::ObjectKey() const {
   return static_cast<uint64_t>(sheet.chart) << 56 ^ static_cast<uint64_t>(sheet.sheet) << 32 ^ object_->index;
 }
 
+bool TrPolylineBatch::IsBelowChart() const {
+  if (above_.IsEmpty()) return false;
+  const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(object_->Centre());
+  return above_.Covers({flat8.x * 0.125, flat8.y * 0.125});
+}
+
 ScreenPoint TrPolylineBatch::GetObjectPoint() const {
   const ScreenPoint flat8 = sheet_.Camera().PlaneToScreen8(object_->Centre());
   return ToScreen({flat8.x, flat8.y});
@@ -170,8 +192,9 @@ bool TrPolylineBatch::ReadLine(bool measured) {
   for (uint32_t i = 0; i < object_->partCount && object_.SelectPart(i); ++i) AddElements(HasHeights());
   const bool isInView = batch_.WriteLines();
   shape_ = batch_.Shape();
-  if (!isInView || covered_.IsEmpty()) return isInView;
-  shape_ = covered_.CutOut(shape_);
+  CoveredLand& land = object_.Class() == kLabelClass ? above_ : covered_;
+  if (!isInView || land.IsEmpty()) return isInView;
+  shape_ = land.CutOut(shape_);
   return !shape_.sizes.empty();
 }
 

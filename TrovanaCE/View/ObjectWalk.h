@@ -60,12 +60,16 @@ public:
   // True when the object lies near enough to be raised.
   bool IsNear() const;
 
+  // True when the object lies below another chart. That one covers it unless it is drawn last, as names and raised
+  // buildings are.
+  bool IsBelowChart() const;
+
   // The place of a point on the screen.
   ScreenPoint GetObjectPoint() const;
 
   // These project the object's points to the flat picture, and return false when none is in view. Of a road only the part
-  // is read that no more detailed chart shows. With `measured`, the flat shape may tell how far along the line each part
-  // begins.
+  // is read that no more detailed chart shows, and of a name's line the part that lies below no other chart. With
+  // `measured`, the flat shape may tell how far along the line each part begins.
   bool ReadLine(bool measured = false);
   bool ReadArea();
   // Returns the shape that was read last, in eighths of a pixel.
@@ -83,6 +87,7 @@ private:
   };
 
   MapRect FindSheetClip() const;
+  void FindChartsAbove();
   void FindCoveredLand();
   void SetGaps();
   bool IsWorthDrawing() const;
@@ -102,6 +107,8 @@ private:
   int firstChart_ = -1;
   std::vector<VisibleSheet> sheets_;
   size_t next_ = 0;
+  CoveredLand above_;  // the charts that lie above this one
+  int aboveChart_ = -1;
 
   // These members last for one sheet.
   ChartSheet sheet_;

@@ -175,6 +175,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   ScreenPoint shift = {0, std::exchange(style.offset.y, 0)};
   uint32_t shieldColor;
   const bool hasShield = TakeShieldColor(label.text, shieldColor);
+  if (hasShield && pass.walk.IsBelowChart()) return true;
   const bool isAlong = place.length > 0 && !hasShield;
   label.isOfRoad = isAlong || hasShield;
   if (isAlong) {

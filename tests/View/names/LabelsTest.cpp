@@ -178,6 +178,26 @@ TEST(Labels, RoadNumbersGiveWayToPlaces) {
   EXPECT_EQ(map.Count(kRed), 0);
 }
 
+// Names are drawn last, and those of the roads below another chart would stand beside its own.
+TEST(Labels, OfRoadsStandOnlyWhereNoOtherChartLiesAboveTheirs) {
+  const auto look = [](uint32_t color, std::u16string_view text) {
+    return std::vector<Value>{Text(text), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
+  };
+  TestSheet sheet;
+  sheet.Point({50, 30}, look(kRed, u"~r0000FF~12"));
+  sheet.Point({150, 30}, look(kBlue, u"~r0000FF~12"));
+  sheet.Line({{10, 100}, {90, 100}}, look(kRed, u"Name"), kLabelClass);
+  sheet.Line({{10, 150}, {190, 150}}, look(kGreen, u"Name"), kLabelClass);
+  TestMap map(sheet);
+  map.Draw();
+  EXPECT_GT(map.Count(kRed), 5 * kLetter);
+  map.AddChart("town.trmap", {.box = {29, 59.5, 30, 60.5}, .mapId = 3, .maxScale = 40000});
+  map.Draw();
+  EXPECT_EQ(map.Count(kRed), 0);
+  EXPECT_GT(map.Count(kBlue), kLetter);
+  EXPECT_GT(map.Count(kGreen, {100, 0, kMapWidth, kMapHeight}), 3 * kLetter);
+}
+
 TEST(Labels, OfStreetsTryBothHalves) {
   const auto look = [](uint32_t color) {
     return std::vector<Value>{Text(u"Way"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};

@@ -72,6 +72,18 @@ TEST(RaisedMap, BuildingsDontFlickerWhileTheScaleFollowsTheCar) {
   }
 }
 
+// They are drawn last, and would stand in the streets of the other chart.
+TEST(RaisedMap, BuildingsDontRiseThroughTheChartThatLiesAboveThem) {
+  for (const double eastDeg : {29.9991, 30.0009}) {
+    OneHouse map;
+    map.AddChart("town.trmap", {.box = {29, 59.5, eastDeg, 60.5}, .mapId = 3, .maxScale = 40000});
+    bool isRaised = false;
+    map.drawRoute = [&] { isRaised = map.scene.HasBuildings(); };
+    map.Draw();
+    EXPECT_EQ(isRaised, eastDeg < 30) << eastDeg;
+  }
+}
+
 TEST(RaisedMap, TheRouteShowsThroughBuildingsAlsoAroundACorner) {
   OneHouse map;
   const PointD route[] = {{20, 62}, {100, 62}, {100, 0}};
