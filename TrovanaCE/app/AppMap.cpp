@@ -6,7 +6,6 @@
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/logs/ErrorLog.h"
 #include "TrUtils/text/Format.h"
 #include "View/scene/Scene3D.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
@@ -203,7 +202,8 @@ void AppMap::ApplyStartView(const SettingsList& list) {
                          .autoscalePitchDeg = number(u"AutoscalePitch", 0)});
 }
 
-// Saves a picture of the map without its panels, under a name made of the date and time.
+// Saves a picture of the map without its panels, under a name made of the date and time. On the screen nothing would tell
+// whether that has worked.
 void AppMap::SaveScreenshot() {
   if (!View() || !View()->GetDevice()) return;
   SetMapActive(true);
@@ -211,13 +211,14 @@ void AppMap::SaveScreenshot() {
   View()->Update(kKeptFrame);
   const MapOutputDevice& device = *View()->GetDevice();
   const TimeParts now = NowLocal();
+  const std::u16string path = ScreenshotsPath(FormatWide(u"%04d-%02d-%02d_(%02d-%02d-%02d).bmp", now.year, now.month,
+                                                         now.day, now.hour, now.minute, now.second));
   jBitmap picture;
-  if (picture.GrabFromContext(View()->GetDevice()->Graphics(), 0, 0, device.GetWidth(), device.GetHeight())) {
-    const std::u16string path = ScreenshotsPath(FormatWide(u"%04d-%02d-%02d_(%02d-%02d-%02d).bmp", now.year, now.month,
-                                                           now.day, now.hour, now.minute, now.second));
-    if (!picture.SaveToFile(path)) return LogText("Saving the screenshot failed");
-    platform::SyncFolder(PathFolder(path));
-  }
+  const bool isSaved =
+      picture.GrabFromContext(View()->GetDevice()->Graphics(), 0, 0, device.GetWidth(), device.GetHeight()) &&
+      picture.SaveToFile(path);
+  if (isSaved) platform::SyncFolder(PathFolder(path));
+  GetApp().ShowMessage(isSaved ? u"@say_screenshot_saved" : u"@say_screenshot_not_saved");
 }
 
 // The map's look

@@ -310,6 +310,17 @@ TEST(Settings, TheEndOfALongTextStaysInSightWhileItIsTyped) {
   EXPECT_NE(story.Picture(), before);
 }
 
+TEST(Screenshot, SaysWhetherItIsSaved) {
+  Story story;
+  story.Command(u"screenshot");
+  EXPECT_TRUE(ScreenShows(u"@say_screenshot_saved"));
+  CloseScreens(story);
+  std::filesystem::remove_all(story.Device().Path("Screenshots"));
+  story.Device().Write("Screenshots", "no folder can be made here");
+  story.Command(u"screenshot");
+  EXPECT_TRUE(ScreenShows(u"@say_screenshot_not_saved"));
+}
+
 TEST(Help, OpensThePageThatTheDeviceNames) {
   Story story({.started = false});
   std::ofstream(story.Device().Root() + "/device.ini", std::ios::app) << "help_url=https://example.org/help\n";
