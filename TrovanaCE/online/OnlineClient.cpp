@@ -31,9 +31,8 @@ const ChannelInfo kChannels[] = {
 };
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
 
-constexpr std::u16string_view kHistoryFile = u"messhistory.txt", kLoginsFile = u"logins.txt",
-                              kProfileFile = u"profile.dat", kZonesFile = u"zones.dat", kObjectsFile = u"operators.txt",
-                              kUnsentFile = u"unsent.dat";
+constexpr std::u16string_view kLoginsFile = u"logins.txt", kProfileFile = u"profile.dat", kZonesFile = u"zones.dat",
+                              kObjectsFile = u"operators.txt", kUnsentFile = u"unsent.dat";
 
 constexpr size_t kLongestLogin = 255;
 constexpr int kCategoryCount = 8;
@@ -92,7 +91,7 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 }
 
 void TrOnlineClient::Start(std::u16string_view login) {
-  texts.history.Load(ProgramPath(kHistoryFile));
+  texts.history.Open(IdentityOfLogin(login));
   profile_.Load(ProgramPath(kProfileFile));
   contacts.zones.Load(ProgramPath(kZonesFile));
   monitored_ = LoadMonitoredObjects(ProgramPath(kObjectsFile));
@@ -120,6 +119,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   identity_ = IdentityOf(login);
   if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   messages_.ChangeIdentity(IdentityOfLogin(login));
+  texts.history.ChangeUser(IdentityOfLogin(login));
   messages_.Withdraw(Code::kItemList);
   messages_.WithdrawPosition();
   contacts.Forget();

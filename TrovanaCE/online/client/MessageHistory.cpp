@@ -1,6 +1,9 @@
 #include "online/client/MessageHistory.h"
 
+#include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
+#include "TrUtils/logs/ErrorLog.h"
+#include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "platform/Files.h"
 #include "poidata/users/VersionedFile.h"
@@ -9,6 +12,15 @@ namespace {
 
 constexpr uint32_t kMagicAndVersion[] = {0xFF00FF00, 2};
 constexpr uint8_t kPresent = 1;
+
+std::u16string UsualPath() { return ProgramPath(u"messhistory.txt"); }
+
+// A login may have letters that no file name can have.
+std::u16string OwnPath(const ClientIdentity& user) {
+  std::u16string name = u"messhistory-";
+  for (const char letter : user) name += letter ? FormatWide(u"%02x", static_cast<uint8_t>(letter)) : u"";
+  return ProgramPath(name + u".txt");
+}
 
 std::optional<HistoryRecord> ReadEntry(ByteStream& stream) {
   if (stream.Get<uint8_t>() != kPresent) return std::nullopt;
@@ -39,6 +51,25 @@ std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16s
     if (entry && (!user || SameWord(entry->user, *user))) records.push_back(&*entry);
   }
   return records;
+}
+
+void MessageHistory::Open(const ClientIdentity& user) {
+  user_ = user;
+  FileRecord own;
+  Load(GetFileRecord(OwnPath(user), own) ? OwnPath(user) : UsualPath());
+}
+
+void MessageHistory::ChangeUser(const ClientIdentity& user) {
+  const bool isSaved = SaveNew();
+  FileRecord usual;
+  if (path_ == UsualPath() && GetFileRecord(path_, usual)) {
+    if (!isSaved || !platform::MoveFile(path_, OwnPath(user_)))
+      LogText("The old user's messages could not be put away");
+    platform::SyncFolder(GetProgramDir());
+  }
+  *this = MessageHistory();
+  user_ = user;
+  Load(OwnPath(user));
 }
 
 bool MessageHistory::Load(std::u16string_view path) {
