@@ -32,7 +32,8 @@ const ChannelInfo kChannels[] = {
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
 
 constexpr std::u16string_view kLoginsFile = u"logins.txt", kProfileFile = u"profile.dat", kZonesFile = u"zones.dat",
-                              kObjectsFile = u"operators.txt", kUnsentFile = u"unsent.dat";
+                              kObjectsFile = u"operators.txt", kUnsentFile = u"unsent.dat",
+                              kQuestionsFile = u"questions.dat";
 
 constexpr size_t kLongestLogin = 255;
 constexpr int kCategoryCount = 8;
@@ -93,6 +94,7 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 void TrOnlineClient::Start(std::u16string_view login) {
   texts.history.Open(IdentityOfLogin(login));
   profile_.Load(ProgramPath(kProfileFile));
+  contacts.questions.Load(ProgramPath(kQuestionsFile));
   contacts.zones.Load(ProgramPath(kZonesFile));
   monitored_ = LoadMonitoredObjects(ProgramPath(kObjectsFile));
   isStarted_ = true;
@@ -130,6 +132,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
 
 void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
   contacts.isOutdated = messages_.HasUnsent(Code::kContact);
+  contacts.PutQuestions(IdentityOfLogin(login));
   RequestItemsOfObject(login, 0);
   contacts.FetchOwnId();
   contacts.Fetch();

@@ -119,6 +119,34 @@ TEST_F(Friends, AStrangerSeesThePositionOnlyWhileItIsGranted) {
   EXPECT_EQ(positions(), before);
 }
 
+// Whoever drives leaves a question open until the ignition goes off.
+TEST_F(Friends, ARequestAndItsAnswerAreShownAgainAfterARestartUntilTheUserHasAnswered) {
+  Start(kChannelContacts);
+  bob.Send("moni", OutgoingMessage(Operation::kRequest).Text(kLogin, u"guest").Text(kName, u"Bob").Int(kKind, 3));
+  ASSERT_TRUE(WaitFor(u"Bob wants"));
+  story.Restart();
+  Answer(u"Bob wants");
+  story.Restart();
+  ASSERT_EQ(ScreenName(), u"");
+  Answer(u"Bob wants");
+  TapOn(story, u"StdButtonNext");
+  ASSERT_TRUE(story.WaitUntil([] { return Contact(u"bob"); }));
+
+  story.Do([] { GetOnlineClient()->contacts.Request(u"eve", u"Ann", kPermitAll); });
+  story.Wait(8000);
+  CommunityPeer eve(server, u"eve");
+  OutgoingMessage answer(Operation::kAnswer);
+  eve.Send("moni", answer.Int(kUser, *eve.Poll().at(0).Int(kUser)).Text(kName, u"Eve").Int(kKind, 3).Int(kVariant, 1));
+  ASSERT_TRUE(WaitFor(u"has accepted"));
+  story.Restart();
+  Answer(u"has accepted");
+  story.Press(kKeyEnter);
+  EXPECT_TRUE(story.WaitUntil([] { return Contact(u"eve"); }));
+  story.Restart();
+  story.Wait(10'000);
+  EXPECT_FALSE(TopScreen());
+}
+
 TEST_F(Friends, AMessageIsAnsweredAndBothAreInTheHistoryAfterARestart) {
   Start();
   bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(kLogin, u"guest").Text(kText, u"Где ты?"));

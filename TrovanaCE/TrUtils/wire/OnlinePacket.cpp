@@ -188,6 +188,8 @@ std::vector<uint8_t> OutgoingMessage::Encode() const {
   return bytes;
 }
 
+MessageCode CodeOfMessage(ByteSpan message) { return ValueAt<MessageHead>(message).code; }
+
 void RemovePosition(std::vector<uint8_t>& message) {
   const auto count = ValueAt<MessageHead>(message).fieldCount;
   for (size_t i = 0; i < count; ++i) {

@@ -186,7 +186,8 @@ struct OnlineMessage {
   GeoPoint Position() const;                                             // unset unless both coordinates are there
 };
 
-// Takes the position out of a message that was encoded here.
+// These two are for messages that were encoded here.
+MessageCode CodeOfMessage(ByteSpan message);
 void RemovePosition(std::vector<uint8_t>& message);
 // Builds a packet from encoded messages.
 std::vector<uint8_t> MakePacket(const ClientIdentity& identity, std::span<const std::vector<uint8_t>> messages);

@@ -1,6 +1,7 @@
 #include "online/client/Contacts.h"
 
 #include "TrUtils/text/Format.h"
+#include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "online/client/PromptQueue.h"
 #include "platform/Clock.h"
@@ -102,12 +103,14 @@ void Contacts::Forget() {
 // ---- Being asked
 
 void Contacts::OnMessage(const OnlineMessage& message) {
-  const Contact contact{message.Text(kLogin).value_or(u""), message.Text(kName).value_or(u""),
-                        message.Int(kUser, FieldKind::kInt).value_or(kNoId)};
+  const Contact contact{message.Text(kLogin).value_or(u""),
+                        message.Text(kName).value_or(u""),
+                        message.Int(kUser, FieldKind::kInt).value_or(kNoId),
+                        {message.encoded.begin(), message.encoded.end()}};
   const std::optional<int32_t> flags = message.Int(kKind);
   switch (static_cast<Operation>(message.Int(kOperation).value_or(0))) {
     case Operation::kRequest:
-      return ShowRequest(contact.login, contact.name, contact.id, static_cast<uint32_t>(flags.value_or(kPermitAll)));
+      return AskAboutRequest(contact, static_cast<uint32_t>(flags.value_or(kPermitAll)));
     case Operation::kAnswer:
       return ShowAnswer(contact, message.Text(kText).value_or(u""), flags.value_or(0) > 0);
     case Operation::kDelete:
@@ -166,14 +169,20 @@ void Contacts::OnDeletedByUser(int32_t id) {
 // ---- The handshake
 
 void Contacts::ShowRequest(std::u16string_view login, std::u16string_view name, int32_t id, uint32_t flags) {
-  const Contact contact{std::u16string(login), std::u16string(name.empty() ? login : name), id};
+  AskAboutRequest({std::u16string(login), std::u16string(name), id}, flags);
+}
+
+void Contacts::AskAboutRequest(const Contact& contact, uint32_t flags) {
+  Contact named = contact;
+  if (named.name.empty()) named.name = named.login;
   std::u16string text =
-      FillName(Localize(u"@msg_can_add", u"user \"%s\" want add you to his contact list"), contact.name);
+      FillName(Localize(u"@msg_can_add", u"user \"%s\" want add you to his contact list"), named.name);
   if (flags & kPermitPosition) text += u", " + Localize(u"@and_show_my_pos_on_map", u"and let to show itself on map");
+  Keep(named.question);
   prompts_.Add({.text = text,
                 .button1 = Localize(u"@g_ok", u"OK"),
                 .button2 = Localize(u"@g_no", u"No"),
-                .onAnswer = [this, contact](MessageAnswer answer) { OnRequestAnswered(answer, contact); }});
+                .onAnswer = [this, named](MessageAnswer answer) { OnRequestAnswered(answer, named); }});
 }
 
 void Contacts::OnRequestAnswered(MessageAnswer answer, const Contact& contact) {
@@ -184,6 +193,7 @@ void Contacts::OnRequestAnswered(MessageAnswer answer, const Contact& contact) {
     Add(contact.login, contact.name, contact.id);
     Fetch();
   }
+  Close(contact.question);
   app_.RedrawMap(true);
 }
 
@@ -193,8 +203,10 @@ void Contacts::ShowAnswer(const Contact& contact, std::u16string_view text, bool
   if (!accepted) return prompts_.Add({FillName(Localize(u"@msg_decline", u"user \"%s\" decline you request"), who)});
   const auto onAnswer = [this, contact](MessageAnswer answer) {
     if (answer == MessageAnswer::kYes) NameNew(contact);
+    Close(contact.question);
     app_.RedrawMap(true);
   };
+  Keep(contact.question);
   prompts_.Add({.text = FillName(Localize(u"@monitoring_confirm", u"user %s confirm you request"), who),
                 .button1 = Localize(u"@g_ok", u"OK"),
                 .onAnswer = onAnswer});
@@ -213,4 +225,27 @@ void Contacts::NameNew(const Contact& contact) {
     user->SetFlagsAndMask(kPermitAll);
   }
   Fetch(contact.id);
+}
+
+// ---- Questions that are still open
+
+void Contacts::PutQuestions(const ClientIdentity& user) {
+  user_ = user;
+  const std::vector<uint8_t> packet = MakePacket(user, questions.Of(user));
+  ParsePacket(packet, [this](const OnlineMessage& message) { OnMessage(message); });
+}
+
+void Contacts::Keep(const std::vector<uint8_t>& question) {
+  MessageFile::Messages open = questions.Of(user_);
+  if (question.empty() || std::ranges::count(open, question) != 0) return;
+  if (open.size() == PromptQueue::kCapacity) open.erase(open.begin());
+  open.push_back(question);
+  questions.Set(user_, open);
+}
+
+// The end of the program closes the screens of an answer, too.
+void Contacts::Close(const std::vector<uint8_t>& question) {
+  if (GetCoreContext().quit) return;
+  MessageFile::Messages open = questions.Of(user_);
+  if (std::erase(open, question) != 0) questions.Set(user_, open);
 }

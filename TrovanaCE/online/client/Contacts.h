@@ -4,8 +4,10 @@
 // Nothing that a stranger asks for is granted unless the user has confirmed it on the permission screen. Permissions are
 // ContactPermission's bits, and an id may be -1. Each request answers true when it has been queued. Changes are queued also
 // while the services are switched off: the user must be able to take a permission back before they are seen again. The service
-// may be out of reach for long, or refuse a change, so after each one it is asked for the list until that comes. Core thread
-// only.
+// may be out of reach for long, or refuse a change, so after each one it is asked for the list until that comes.
+//
+// Whoever drives leaves a question open until the ignition goes off. So questions are kept in a file, and are put again at the
+// next start. Core thread only.
 #pragma once
 
 #include "core/AppTypes.h"
@@ -45,12 +47,16 @@ public:
   // ---- Being asked
   void OnMessage(const OnlineMessage& message);
   void OnPosition(const OnlineMessage& message);
+  // For another program on the device.
   void ShowRequest(std::u16string_view login, std::u16string_view name, int32_t id, uint32_t flags);
+  // Puts what this user has left unanswered again. Later questions are theirs.
+  void PutQuestions(const ClientIdentity& user);
 
   // The screens that ask the user. Empty ones, and empty answers, grant and name nobody.
   std::function<std::optional<ContactGrant>(std::u16string_view requester)> askPermission;
   std::function<std::optional<std::u16string>(std::u16string_view login, std::u16string_view proposal)> askName;
 
+  MessageFile questions;
   ZonesStore zones;
   UsersList users{zones};
   int32_t ownId = UserRecord::kNoId;  // It is -1 until the service has sent it.
@@ -61,6 +67,7 @@ private:
     std::u16string login;
     std::u16string name;
     int32_t id;
+    std::vector<uint8_t> question = {};  // the message that asks the user about them
   };
   bool Change(const OutgoingMessage& message);
   bool Answer(const Contact& contact, std::u16string_view myName, int32_t permissions, bool accepted);
@@ -68,11 +75,15 @@ private:
   void OnRecord(const Contact& contact, const OnlineMessage& message);
   void OnDeletedByUser(int32_t id);
   void OnRequestAnswered(MessageAnswer answer, const Contact& contact);
+  void AskAboutRequest(const Contact& contact, uint32_t flags);
   void ShowAnswer(const Contact& contact, std::u16string_view text, bool accepted);
+  void Keep(const std::vector<uint8_t>& question);
+  void Close(const std::vector<uint8_t>& question);
   void NameNew(const Contact& contact);
 
   TrApp& app_;
   MsgClient& messages_;
   PromptQueue& prompts_;
   uint32_t fetchedTick_ = 0;
+  ClientIdentity user_ = {};
 };

@@ -35,27 +35,27 @@ void MsgClient::AddChannel(ChannelInfo info) {
 }
 
 void MsgClient::KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes) {
-  unsentPath_ = path;
   keptCodes_ = codes;
+  unsent_.Load(path);
 }
 
 void MsgClient::Start(const ClientIdentity& identity) {
   identity_ = identity;
-  LoadUnsent();
-  ResumePolled();
+  TakeUnsent();
   manager_.AddTaskObject2(TaskScheduler::kRepeat, this);
 }
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
-  std::vector<Queued>& left = aside_[identity_];
+  MessageFile::Messages unsent = std::exchange(left_, {});
   for (OnlineChannel& channel : channels_) {
     if (channel.periodMs == 0) continue;
-    std::ranges::move(KeptOf(channel), std::back_inserter(left));
+    std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
     std::erase_if(channel.queue, [this](const Queued& queued) { return IsKept(queued); });
   }
+  unsent_.Set(identity_, unsent);
   identity_ = identity;
-  ResumePolled();
+  TakeUnsent();
   SaveUnsent();
 }
 
@@ -135,7 +135,7 @@ void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
   }
-  std::erase_if(aside_[identity_], [&](const Queued& queued) { return queued.code == code; });
+  std::erase_if(left_, [code](const auto& message) { return CodeOfMessage(message) == code; });
   if (keptCodes_.contains(code)) SaveUnsent();
 }
 
@@ -157,75 +157,43 @@ void MsgClient::WithdrawPosition() {
 // ---- What outlasts the program
 
 // Whoever calls for help waits where they are. Any other car has long gone on by the time that this is sent.
-std::vector<MsgClient::Queued> MsgClient::KeptOf(const OnlineChannel& channel) const {
-  std::vector<Queued> kept;
+MessageFile::Messages MsgClient::KeptOf(const OnlineChannel& channel) const {
+  MessageFile::Messages kept;
   for (const Queued& queued : channel.queue) {
     if (!IsKept(queued)) continue;
-    kept.push_back({queued.code, queued.bytes, queued.mode});
-    if (!channel.isForHelp) RemovePosition(kept.back().bytes);
+    kept.push_back(queued.bytes);
+    if (!channel.isForHelp) RemovePosition(kept.back());
   }
   return kept;
 }
 
-// The file holds a packet for each user who has something to send.
-std::vector<uint8_t> MsgClient::PackUnsent() const {
-  Unsent unsent = aside_;
-  for (const OnlineChannel& channel : channels_)
-    std::ranges::move(KeptOf(channel), std::back_inserter(unsent[identity_]));
-  std::vector<uint8_t> packets;
-  for (const auto& [user, messages] : unsent) {
-    std::vector<std::vector<uint8_t>> encoded;
-    for (const Queued& message : messages) encoded.push_back(message.bytes);
-    if (!encoded.empty()) std::ranges::copy(MakePacket(user, encoded), std::back_inserter(packets));
-  }
-  return packets;
-}
-
-void MsgClient::LoadUnsent() {
-  std::vector<uint8_t> packets;
-  if (unsentPath_.empty() || !unsentFile_.Load(unsentPath_, packets)) return;
-  for (ByteSpan rest = packets; !rest.empty();) {
-    const ByteSpan packet = FirstPacket(rest);
-    ParsePacket(packet, [&](const OnlineMessage& message) {
-      if (!keptCodes_.contains(message.code)) return;
-      aside_[IdentityOfPacket(packet)].push_back(
-          {message.code, {message.encoded.begin(), message.encoded.end()}, kAppend});
-    });
-    rest = rest.subspan(packet.size());
-  }
-  if (PackUnsent() != packets) unsentFile_.Refuse();
-}
-
-// A device may lose its power at any moment, so each change is saved at once.
 void MsgClient::SaveUnsent() {
-  if (unsentPath_.empty()) return;
-  const std::vector<uint8_t> packets = PackUnsent();
-  if (packets.empty()) return unsentFile_.Delete(unsentPath_);
-  (void)unsentFile_.Save(unsentPath_, packets.data(), packets.size());
+  MessageFile::Messages unsent = left_;
+  for (const OnlineChannel& channel : channels_) std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
+  unsent_.Set(identity_, unsent);
 }
 
-bool MsgClient::IsLeft(MessageCode code) const {
-  const auto mine = aside_.find(identity_);
-  return mine != aside_.end() && std::ranges::count(mine->second, code, &Queued::code) != 0;
+void MsgClient::TakeUnsent() {
+  left_ = unsent_.Of(identity_);
+  for (const OnlineChannel& channel : channels_) {
+    for (const uint32_t code : channel.codes) {
+      if (channel.periodMs != 0) Resume(static_cast<MessageCode>(code));
+    }
+  }
 }
+
+bool MsgClient::IsLeft(MessageCode code) const { return std::ranges::count(left_, code, CodeOfMessage) != 0; }
 
 void MsgClient::Resume(MessageCode code) {
   if (!IsLeft(code)) return;
-  const auto hasCode = [code](const Queued& queued) { return queued.code == code; };
-  std::vector<Queued>& left = aside_[identity_];
-  for (OnlineChannel& channel : channels_) {
-    if (channel.HandlesCode(code)) std::ranges::copy_if(left, std::back_inserter(channel.queue), hasCode);
-  }
-  std::erase_if(left, hasCode);
-  ExchangeSoon(code);
-}
-
-void MsgClient::ResumePolled() {
-  for (const OnlineChannel& channel : channels_) {
-    for (const MessageCode code : keptCodes_) {
-      if (channel.periodMs != 0 && channel.HandlesCode(code)) Resume(code);
+  for (const std::vector<uint8_t>& message : left_) {
+    for (OnlineChannel& channel : channels_) {
+      if (CodeOfMessage(message) == code && channel.HandlesCode(code))
+        channel.queue.push_back({code, message, kAppend});
     }
   }
+  std::erase_if(left_, [code](const auto& message) { return CodeOfMessage(message) == code; });
+  ExchangeSoon(code);
 }
 
 // ---- Exchanging

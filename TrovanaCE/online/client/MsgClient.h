@@ -5,12 +5,11 @@
 // go out after the next start, too, is kept in a file, and goes out in the name of nobody but its writer. Core thread only.
 #pragma once
 
-#include <map>
 #include <set>
 
-#include "TrUtils/files/UserFile.h"
 #include "TrUtils/wire/OnlinePacket.h"
 #include "netsvc/MsgRelaySession.h"
+#include "online/client/MessageFile.h"
 
 struct ChannelInfo {
   uint32_t port = 0;
@@ -112,13 +111,10 @@ private:
   void OnError(ErrorClass error) override;
 
   // ---- What outlasts the program
-  using Unsent = std::map<ClientIdentity, std::vector<Queued>>;
   bool IsKept(const Queued& queued) const { return queued.mode == kAppend && keptCodes_.contains(queued.code); }
-  std::vector<Queued> KeptOf(const OnlineChannel& channel) const;
-  std::vector<uint8_t> PackUnsent() const;
-  void LoadUnsent();
+  MessageFile::Messages KeptOf(const OnlineChannel& channel) const;
   void SaveUnsent();
-  void ResumePolled();
+  void TakeUnsent();
 
   bool CanUse(const OnlineChannel& channel) const { return isEnabled_ || channel.isForHelp; }
   void BreakOff();
@@ -134,9 +130,8 @@ private:
   std::deque<OnlineChannel> channels_;
   std::set<uint32_t> urgentCodes_;
   std::set<MessageCode> keptCodes_;
-  Unsent aside_;  // what waits for its user, or for Resume
-  std::u16string unsentPath_;
-  UserFile unsentFile_;
+  MessageFile::Messages left_;  // They wait for Resume.
+  MessageFile unsent_;
   OnlineChannel* inFlight_ = nullptr;
   SessionHandle session_;
   bool isEnabled_ = true;
