@@ -119,6 +119,29 @@ TEST_F(Friends, AStrangerSeesThePositionOnlyWhileItIsGranted) {
   EXPECT_EQ(positions(), before);
 }
 
+// Who has been promised the position sees it from the moment that they accept.
+TEST_F(Friends, AnybodyWhoSeesTheCarIsInTheListAndCanBeStopped) {
+  Start(kChannelContacts);
+  story.Do([] { GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll); });
+  story.Wait(8000);
+  const int32_t ann = *bob.Poll().at(0).Int(kUser);
+  OutgoingMessage answer(Operation::kAnswer);
+  bob.Send("moni", answer.Int(kUser, ann).Text(kName, u"Bob").Int(kKind, kPermitAll).Int(kVariant, 1));
+  bob.Send("moni", OutgoingMessage(Operation::kAdd).Int(kUser, ann).Int(kKind, kPermitAll));
+  Answer(u"has accepted");
+  story.Press(kKeyEscape);
+  ASSERT_TRUE(SeenByBob(kTown).IsSet());
+
+  OpenMenu(story, u"monitoring");
+  Choose(story, u"bob");
+  EXPECT_EQ(ScreenName(), u"FriendInfoDlg");
+  OpenMenu(story, u"monitoring_list");
+  Choose(story, u"bob");
+  Choose(story, u"@show_my_pos_on_map");
+  ASSERT_TRUE(CloseScreens(story));
+  EXPECT_FALSE(SeenByBob(OffsetPoint(kTown, 500, 0)).IsSet());
+}
+
 // Whoever drives leaves a question open until the ignition goes off.
 TEST_F(Friends, ARequestAndItsAnswerAreShownAgainAfterARestartUntilTheUserHasAnswered) {
   Start(kChannelContacts);

@@ -203,6 +203,7 @@ void Contacts::ShowAnswer(const Contact& contact, std::u16string_view text, bool
   if (!accepted) return prompts_.Add({FillName(Localize(u"@msg_decline", u"user \"%s\" decline you request"), who)});
   const auto onAnswer = [this, contact](MessageAnswer answer) {
     if (answer == MessageAnswer::kYes) NameNew(contact);
+    Fetch(contact.id);  // They may see the user from now on, also when they weren't added.
     Close(contact.question);
     app_.RedrawMap(true);
   };
@@ -224,7 +225,6 @@ void Contacts::NameNew(const Contact& contact) {
     user->nickname = login;
     user->SetFlagsAndMask(kPermitAll);
   }
-  Fetch(contact.id);
 }
 
 // ---- Questions that are still open

@@ -31,8 +31,7 @@ void AddUserItem(SettingsList& items, const UserRecord& user, std::u16string_vie
   const std::u16string info = user.isNotInMyList           ? u"monitoring_not_in_my_list"
                               : user.report.shownTime == 0 ? u"monitoring_no_data"
                                                            : FormatDateTime(user.report.shownTime, false);
-  items.AddAction(Words(user.GetDisplayName()), user.isNotInMyList ? u"" : icon, false, kSelectableRow, info).index =
-      user.id;
+  items.AddAction(Words(user.GetDisplayName()), icon, false, kSelectableRow, info).index = user.id;
 }
 
 // True when the contact is gone.
@@ -164,7 +163,7 @@ private:
   bool FillItems() override {
     items.Clear();
     items.AddAction(kAdd, kAdd, false, kButtonRow);
-    for (const UserRecord& user : users_.Users()) AddUserItem(items, user, AvatarOf(user));
+    for (const UserRecord& user : users_.Users()) AddUserItem(items, user, user.IsActive() ? AvatarOf(user) : kMore);
     return true;
   }
   void EnableButtons() override { EnableButton(kMore, SelectedId() != UserRecord::kNoId); }
@@ -189,7 +188,7 @@ private:
   bool FillItems() override {
     items.Clear();
     for (const UserRecord& user : client_.contacts.users.Users()) {
-      AddUserItem(items, user, UsersList::GetAvatarImageKey(user.GetMarkerKind()));
+      AddUserItem(items, user, user.IsActive() ? UsersList::GetAvatarImageKey(user.GetMarkerKind()) : u"");
     }
     return true;
   }

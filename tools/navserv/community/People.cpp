@@ -125,13 +125,15 @@ void People::Deliver(User& from, User& to, std::u16string_view text, int32_t kin
 
 // ---- Contacts
 
+// Who isn't a contact asks for nothing, which an absent field wouldn't tell.
 OutgoingMessage People::ContactRecord(const User& me, const User& other) {
-  const Contact& contact = me.contacts.at(other.id);
+  const auto known = me.contacts.find(other.id);
+  const Contact contact = known != me.contacts.end() ? known->second : Contact{.name = other.login, .wanted = -1};
   OutgoingMessage record(Operation::kList);
   record.Int(kUser, other.id).Text(kName, contact.name).Text(kLogin, other.login);
   return record.Int(kKind, other.GrantTo(me) | me.GrantTo(other) << 16)
       .Int(kAvatar, contact.isWoman)
-      .Int(kCode, contact.wanted);
+      .Word(kCode, FieldKind::kInt, static_cast<uint32_t>(contact.wanted));
 }
 
 void People::OnContactMessage(Visit& visit, User& me, const OnlineMessage& message) {
@@ -142,6 +144,11 @@ void People::OnContactMessage(Visit& visit, User& me, const OnlineMessage& messa
   } else if (operation == Operation::kList) {
     for (const auto& [id, contact] : me.contacts) {
       if (!other || other->id == id) visit.Answer(ContactRecord(me, *WithId(id)));
+    }
+    // Whoever sees the user is listed, too, or they could not be stopped.
+    for (const auto& [id, granted] : me.grants) {
+      const bool isMeant = !other || other->id == id;
+      if (isMeant && granted != 0 && !me.contacts.contains(id)) visit.Answer(ContactRecord(me, *WithId(id)));
     }
   } else if (other && other != &me) {
     OnContactChange(me, *other, operation, message);
