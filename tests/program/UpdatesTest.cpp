@@ -178,6 +178,21 @@ TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {
   EXPECT_TRUE(GetApp().IsRoute());
 }
 
+TEST_F(UpdatesTest, ADownloadWaitsWhileTheProgramIsOffline) {
+  const auto setOnline = [this](bool on) { story.Do([on] { GetApp().SetReceiveUpdates(on); }); };
+  server.SetFault("items", {Fault::kStall, 100'000});
+  Download(u"Newer 1.1");
+  ASSERT_EQ(server.StalledConnections(), 1);
+  setOnline(false);
+  server.SetFault("items", {});
+  const size_t exchanges = server.Exchanges("items").size();
+  story.Wait(200'000);
+  EXPECT_EQ(server.Exchanges("items").size(), exchanges);
+  EXPECT_FALSE(HasFailed());
+  setOnline(true);
+  EXPECT_TRUE(story.WaitUntil([] { return Edition() == 1; }));
+}
+
 // A kill leaves the device as it is at that moment: nothing is flushed, saved or tidied up any more.
 TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
   namespace fs = std::filesystem;

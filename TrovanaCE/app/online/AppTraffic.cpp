@@ -76,6 +76,7 @@ void AppTraffic::SetJamsShown(bool on) {
 void AppTraffic::SetReceiveUpdates(bool on) {
   TrApp::SetReceiveUpdates(on);
   ApplyJamsShown();
+  if (Updates()) Updates()->SetOnline(on);
 }
 
 void AppTraffic::ApplyJamsShown() {

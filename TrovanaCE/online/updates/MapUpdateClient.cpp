@@ -272,3 +272,11 @@ void MapUpdateClient::Interrupt(size_t index) {
     downloads_.erase(downloads_.begin() + static_cast<std::ptrdiff_t>(index));
   }
 }
+
+void MapUpdateClient::SetOnline(bool on) {
+  for (Download& download : downloads_) {
+    const bool isOver = download.percent == 100 || download.percent == Download::kFailed;
+    if (!on) download.session.Cancel();
+    if (on && !isOver && !download.session.IsRunning()) Fetch(download, 0);
+  }
+}

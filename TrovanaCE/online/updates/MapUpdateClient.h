@@ -39,6 +39,8 @@ public:
   std::span<const Download> GetDownloads() const { return downloads_; }
   // Stops a download that runs and takes it off the list. What it has fetched is kept for a later one.
   void Interrupt(size_t index);
+  // The program goes offline or online. Meanwhile the downloads wait, since somebody may have to pay for each byte.
+  void SetOnline(bool on);
 
 private:
   void OnData(std::u16string_view, std::span<const uint8_t> data, const SrvProtRequest&) override;
