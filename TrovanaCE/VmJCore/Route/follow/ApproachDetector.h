@@ -35,7 +35,8 @@ public:
     if (!armed_) return false;
     const bool wasOnItsWay = std::exchange(place_, place) == Place::kOnItsWay;
     if (wasOnItsWay != (place == Place::kOnItsWay)) near_.reset();
-    const bool isNear = distanceM <= (place == Place::kBehindPoint ? kMaxOvershootM : nearM_);
+    // Behind a tunnel the car may be far past the point.
+    const bool isNear = place == Place::kBehindPoint || distanceM <= nearM_;
     // A wild fix shows in every frame until the next one comes, but it never takes the car off its route.
     const bool isSure = near_ && (place == Place::kOffRoute || TicksBetween(near_->firstTick, tick) > kOneFixMs);
     if (!isNear && !isSure) near_.reset();
@@ -46,7 +47,6 @@ public:
   }
 
 private:
-  static constexpr double kMaxOvershootM = 200;
   static constexpr uint32_t kOneFixMs = 1200;
 
   struct Near {
