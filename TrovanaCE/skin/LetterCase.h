@@ -1,6 +1,7 @@
 // Case conversion for the letters that the program's own case tables lack: č, š, ž, ł, ő and the other accented letters
 // of central Europe, and ß, which they take for a capital ÿ. Those tables can't be changed, since the word indexes of
-// charts are sorted by them, but what the user types must find a name in either case. Any thread may call these.
+// charts are sorted by them, but what the user types must find a name in either case, and also without its accents.
+// Any thread may call these.
 #pragma once
 
 #include <string>
@@ -28,4 +29,26 @@ inline std::u16string ToSmallLetters(std::u16string_view text) {
   std::u16string small(text);
   for (char16_t& c : small) c = ToSmallLetter(c);
   return small;
+}
+
+// Small letters with accents, each group behind the plain letter that many people type in its place. Russians write ё
+// only where it matters.
+inline constexpr std::u16string_view kAccentedLetters[] = {
+    u"aàáâãäåāăą", u"cçćĉċč",      u"dďđ",    u"eèéêëēĕėęě", u"gĝğġģ",      u"hĥħ",  u"iìíîïĩīĭįı",
+    u"jĵ",         u"kķ",          u"lĺļľŀł", u"nñńņň",      u"oòóôõöøōŏő", u"rŕŗř", u"sśŝşšș",
+    u"tţťŧț",      u"uùúûüũūŭůűų", u"wŵ",     u"yýŷ",        u"zźżž",       u"её"};
+
+// Returns the plain letter of a small one.
+constexpr char16_t WithoutAccent(char16_t small) {
+  for (const std::u16string_view group : kAccentedLetters) {
+    if (group.find(small) != group.npos) return group[0];
+  }
+  return small;
+}
+
+// What two texts have in common that differ only in their case and their accents.
+inline std::u16string ToPlainLetters(std::u16string_view text) {
+  std::u16string plain(text);
+  for (char16_t& c : plain) c = WithoutAccent(ToSmallLetter(c));
+  return plain;
 }

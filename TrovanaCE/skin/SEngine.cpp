@@ -81,7 +81,7 @@ void SEngineTable::BuildWordIndex(std::span<const uint32_t> indices) {
     WordRecord& record = records_[index];
     if (record.count > 0) continue;  // Names never change.
     record.first = static_cast<uint32_t>(words_.size());
-    const std::u16string name = ToSmallLetters(std::u16string_view(items_[index].name).substr(0, kMaxIndexedLength));
+    const std::u16string name = ToPlainLetters(std::u16string_view(items_[index].name).substr(0, kMaxIndexedLength));
     for (std::u16string_view word : SplitWords(name)) {
       if (word.empty()) continue;
       heads_.push_back(Head(word));
@@ -152,7 +152,7 @@ bool SEngine::Query(std::u16string_view text, const SEngineQueryOptions& options
     ListAll(*set, options.nextLetters);
     return true;
   }
-  const std::u16string typed = ToSmallLetters(text);
+  const std::u16string typed = ToPlainLetters(text);
   const std::u16string filter = ToSmallLetters(options.filter);
   const Pattern pattern(typed, filter);
   const bool narrows =
@@ -222,7 +222,10 @@ void SEngine::AppendNextLetters(const Pattern& pattern, std::u16string& letters)
     for (const SEngineTable::Word& word : words) {
       if (!Begins(word, typed)) continue;
       if (word.length > typed.text.size()) {
-        letters += table_->TextOf(word)[typed.text.size()];
+        const char16_t plain = table_->TextOf(word)[typed.text.size()];
+        letters += plain;
+        const char16_t letter = ToSmallLetter((*table_)[index].name[word.nameAt + typed.text.size()]);
+        if (letter != plain) letters += letter;
       } else if (pattern.words.size() < words.size()) {
         letters += u' ';
       }

@@ -38,6 +38,7 @@ TEST(SEngine, FindsNamesByTheBeginningsOfTheirWords) {
       {u"len nov", {u"Novaya Lenina"}},
       {u"LEN ", {u"Novaya Lenina"}},
       {u"c  š", {u"Šumska  cesta (stara)"}},
+      {u"sum", {u"Šumska  cesta (stara)"}},
       {u"len  nov", {}},
       {u"stara", {}},
       {u"гЛ", {u"Главная"}},
@@ -64,9 +65,9 @@ TEST(SEngine, AgreesWithAPlainScanAndOffersOnlyLettersThatLeadOn) {
   SEngineListSource source;
   Fill(source, names);
   const auto scan = [&names](const std::u16string& text) {
-    Names typed = WStringSplit(text + u" ", u" "), found;
+    Names typed = WStringSplit(ToPlainLetters(text) + u" ", u" "), found;
     std::ranges::copy_if(names, std::back_inserter(found), [&typed](const std::u16string& name) {
-      const Names words = WStringSplit(ToSmallLetters(name), u" ");
+      const Names words = WStringSplit(ToPlainLetters(name), u" ");
       return words.size() >= typed.size() && std::ranges::all_of(typed, [&words](const std::u16string& start) {
                return std::ranges::any_of(words, [&start](const auto& word) { return word.starts_with(start); });
              });

@@ -13,16 +13,22 @@
 
 namespace {
 
-// Enough for a text with eight accented letters.
-constexpr int kMaxSpellings = 256;
+// Enough for a long name with accents.
+constexpr int kMaxSpellings = 1000;
 
-// A word index tells some accented capitals from their small letters, so each of these stands for both.
-const std::u16string& BothCasesKeyMap() {
+// What each typed letter stands for: itself first, then its accented forms. A word index tells some accented capitals from
+// their small letters, so each of these stands for both.
+const std::u16string& SpellingKeyMap() {
   static const std::u16string keyMap = [] {
     std::u16string pairs;
-    for (char16_t capital = 0; capital < kLowerCase.size(); ++capital) {
-      const char16_t small = SmallAccentedLetter(capital);
-      if (small != capital && WcharToUpper(small) != capital) pairs += {small, small, capital, small};
+    const auto add = [&pairs](char16_t letter, char16_t key) {
+      const char16_t capital = ToCapitalLetter(letter);
+      pairs += {letter, key};
+      if (capital != letter && WcharToUpper(letter) != capital) pairs += {capital, key};
+    };
+    for (const std::u16string_view group : kAccentedLetters) {
+      for (const char16_t letter : group) add(letter, group[0]);
+      for (const char16_t letter : group.substr(1)) add(letter, letter);
     }
     return pairs;
   }();
@@ -88,15 +94,37 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
   hasMore_ = false;
   nextLetters_ = findNextLetters ? std::optional(std::u16string()) : std::nullopt;
   int fruitfulSearches = 0;
-  SearchState spellings(BothCasesKeyMap(), ToSmallLetters(text));
-  for (int i = 0; i < kMaxSpellings; ++i, spellings.Next()) {
+  SearchState spellings(SpellingKeyMap(), ToSmallLetters(text));
+  for (int i = 0; i < kMaxSpellings; ++i) {
     const std::optional<std::u16string> spelling = spellings.CurrentCombination();
     if (!spelling) break;
-    for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
+    // What was typed may also be a word for a class, which no index has.
+    const size_t known = CountKnownLetters(*spelling);
+    if (i == 0 || known == spelling->size()) {
+      for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
+    }
+    spellings.Next(known + 1);
   }
   if (fruitfulSearches > 1) Merge(text.empty());
   if (GetObjectSet() && !GetObjectSet()->IsLayer()) PutNearerNamesakesFirst();
   return hits_;
+}
+
+// Returns how many of the letters begin a word of any set.
+size_t ObjectSearchStore::CountKnownLetters(std::u16string_view spelling) const {
+  std::u16string capitals(spelling);
+  for (char16_t& c : capitals) c = WcharToUpper(c);
+  size_t known = 0;
+  for (const Source& source : sources_) {
+    WordRange words = source.set->FindWords({});
+    for (size_t count = 1; count <= capitals.size(); ++count) {
+      const std::u16string_view start = std::u16string_view(capitals).substr(0, count);
+      words = count == 1 ? source.set->FindWords(start) : source.set->FindWords(start, words);
+      if (words.Size() == 0) break;
+      known = std::max(known, count);
+    }
+  }
+  return known;
 }
 
 // Appends the hits and their next letters; false when there is no hit.
@@ -110,7 +138,11 @@ bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
   hasMore_ = hasMore_ || source.search.HasMore();
   if (nextLetters_) {
     const std::optional<std::u16string> letters = source.search.GetNextLetters();
-    nextLetters_ = letters ? std::optional(*nextLetters_ + ToSmallLetters(*letters)) : std::nullopt;
+    if (!letters) {
+      nextLetters_.reset();
+    } else {
+      for (const char16_t letter : ToSmallLetters(*letters)) *nextLetters_ += {letter, WithoutAccent(letter)};
+    }
   }
   return !results.empty();
 }

@@ -70,6 +70,7 @@ private:
     ObjectSearch search;
   };
 
+  size_t CountKnownLetters(std::u16string_view spelling) const;
   bool Search(Source& source, std::u16string_view spelling);
   void RemoveTwins();
   void PutNearerNamesakesFirst();

@@ -47,7 +47,26 @@ TEST(ObjectSearchStore, FindsAccentedLettersInEitherCase) {
   EXPECT_EQ(Find(store, u"č"), (Names{u"ČAŠA čaj", u"Stara čaša", u"Češka"}));
   EXPECT_EQ(Find(store, u"Čaš"), (Names{u"ČAŠA čaj", u"Stara čaša"}));
   EXPECT_EQ(Find(store, u"ČE"), Names{u"Češka"});
-  EXPECT_EQ(store.GetNextLetters(), u"š");
+  EXPECT_EQ(store.GetNextLetters(), u"šs");
+}
+
+TEST(ObjectSearchStore, FindsAccentedNamesThatAreTypedWithoutAccents) {
+  ObjectSearchStore store;
+  store.SetObjectSet(Places({{u"Берёзовые Луга", At(0, 0)},
+                             {u"Березники", At(0, 0)},
+                             {u"Šetalište četiri šešira", At(0, 0)},
+                             {u"Cesta", At(0, 0)},
+                             {u"Élysée", At(0, 0)}}));
+  EXPECT_EQ(Find(store, u"берез"), (Names{u"Березники", u"Берёзовые Луга"}));
+  EXPECT_EQ(Find(store, u"берёз"), Names{u"Берёзовые Луга"});
+  EXPECT_EQ(Find(store, u"setaliste cetiri sesira"), Names{u"Šetalište četiri šešira"});
+  EXPECT_EQ(Find(store, u"elysee"), Names{u"Élysée"});
+  EXPECT_EQ(Find(store, u"ce"), (Names{u"Cesta", u"Šetalište četiri šešira"}));
+  EXPECT_EQ(Find(store, u"č"), Names{u"Šetalište četiri šešira"});
+  EXPECT_TRUE(Find(store, u"березовая").empty());
+  // The key of the plain letter can be tapped, too.
+  EXPECT_EQ(Find(store, u"бер").size(), 2u);
+  for (const char16_t letter : {u'е', u'ё'}) EXPECT_NE(store.GetNextLetters()->find(letter), std::u16string::npos);
 }
 
 // Two towns of one name.
