@@ -312,6 +312,22 @@ TEST(AddressSearch, AClickCountsSoonAfterKeysThatWereTypedOnTheList) {
   EXPECT_FALSE(GetInputGuard().IsStrayPress({key.left + 5, key.top + 5}, platform::TickCount()));
 }
 
+// Left and right lead to the keys, up and down to the list above them.
+TEST(AddressSearch, NeedsOnlyArrowsAndEnter) {
+  Story story;
+  story.Command(u"address");
+  Pick(story, u"search_country", u"Lirnija");
+  TapOn(story, u"search_town");
+  for (const int key : {kKeyDown, kKeyRight, kKeyRight, kKeyLeft, kKeyEnter}) story.Press(key);
+  const std::u16string typed = TypedText();
+  ASSERT_EQ(typed.size(), 1u);
+  const std::vector<std::u16string> rows = ListRows();
+  ASSERT_GT(rows.size(), 1u);
+  for (const std::u16string& name : rows) EXPECT_NE(ToSmallLetters(name).find(typed), name.npos);
+  for (const int key : {kKeyUp, kKeyDown, kKeyEnter}) story.Press(key);
+  EXPECT_TRUE(ScreenShows(rows[1]));
+}
+
 TEST(AddressSearch, EveryNameOfTheDemoCanBeTyped) {
   Story story;
   story.Command(u"address");

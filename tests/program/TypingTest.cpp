@@ -67,6 +67,26 @@ TEST(Typing, LatinAccentsDigitsAndCyrillicOnTheScreenAndOnARealKeyboard) {
   EXPECT_EQ(typed, (Typed{kDialogOk, false, u"same"}));
 }
 
+// Some devices have neither a touch screen nor letter keys.
+TEST(Typing, ArrowsAndEnterReachEveryKey) {
+  const auto press = [](Story& story, std::initializer_list<int> keys) {
+    for (const int key : keys) story.Press(key);
+  };
+  Typed typed;
+  Story story;
+  Ask(story, typed);
+  press(story, {kKeyDown, kKeyDown, kKeyRight, kKeyEnter, kKeyRight, kKeyEnter, kKeyEnter});
+  EXPECT_EQ(TypedText(), u"qww");
+  press(story, {kKeyUp, kKeyRight, kKeyEnter});
+  EXPECT_EQ(typed, (Typed{kDialogOk, true, u"qww"}));
+
+  Ask(story, typed);
+  press(story, {kKeyDown, kKeyDown});
+  Type(story, u"real");
+  story.Press(kKeyEnter);
+  EXPECT_EQ(typed, (Typed{kDialogOk, true, u"real"}));
+}
+
 // The finger is lifted from the message, and the screen below doesn't hear of it.
 TEST(Typing, AMessageEndsTheBackspaceThatIsHeld) {
   Typed typed;

@@ -110,7 +110,11 @@ bool TrKeyboardHost::OnAction(std::u16string_view name) {
 }
 
 void TrKeyboardHost::OnKeyPress(char16_t character) {
-  if (const auto keyboard = keyboard_) keyboard->TypeKey(character, false);
+  if (const auto keyboard = keyboard_) {
+    // For whoever types on real keys, Enter ends the text.
+    if (character >= u' ' && keyboard->HasFocusedKey()) keyboard->SetFocus(nullptr);
+    keyboard->TypeKey(character, false);
+  }
   Paint();
   TrHostDialog::OnKeyPress(character);
 }

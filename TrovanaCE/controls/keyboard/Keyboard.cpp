@@ -341,6 +341,56 @@ void Keyboard::ClickFocused(CellEvent phase) {
   repeat_.reset();
 }
 
+// The on-screen keys
+
+CellPtr Keyboard::FindFocusedKey() const {
+  if (IsKeyboardHidden()) return nullptr;
+  return FindFocusable(keyboardTree_.get(), [](LayoutCell& cell) { return cell.IsPressed(); });
+}
+
+// Without a place it takes the first key.
+void Keyboard::HighlightKeyNear(const LayoutCell* place) {
+  const auto distance = [place](const LayoutCell& key) {
+    if (!place) return int64_t{0};
+    const MapRect &a = place->GetMarginRect(), &b = key.GetMarginRect();
+    const int64_t x = a.left - b.left, y = a.top - b.top;
+    return x * x + y * y;
+  };
+  CellPtr nearest;
+  if (!IsKeyboardHidden()) {
+    FindFocusable(keyboardTree_.get(), [&](LayoutCell& key) {
+      if (!nearest || distance(key) < distance(*nearest)) nearest = key.shared_from_this();
+      return false;
+    });
+  }
+  SetFocus(nearest);
+  if (nearest) SetHighlighted(*nearest, true);
+}
+
+bool Keyboard::MoveAmongKeys(int32_t key) {
+  if (FindFocusedKey()) {
+    MoveFocus(key, true);
+    if (!FindFocusedKey()) SetFocus(nullptr);
+    return true;
+  }
+  if (IsKeyboardHidden() || (key != kKeyLeft && key != kKeyRight)) return false;
+  HighlightKeyNear(nullptr);
+  return HasFocus();
+}
+
+bool Keyboard::TapFocusedKey() {
+  const auto alive = weak_from_this().lock();
+  const CellPtr key = FindFocusedKey();
+  if (!key) return false;
+  SetFocus(key);
+  key->OnPointerDown({});
+  key->OnPointerUp({});
+  DismissKeyPopup();
+  repeat_.reset();
+  HighlightKeyNear(key.get());
+  return true;
+}
+
 void Keyboard::AddTimerClient(const std::shared_ptr<TimerClient>& client) {
   std::erase_if(timerClients_, [&](const auto& known) { return known.expired() || known.lock() == client; });
   timerClients_.push_back(client);

@@ -92,6 +92,14 @@ public:
   // A press and then a click activate the focused cell from the keys.
   void ClickFocused(CellEvent phase);
 
+  // ---- The on-screen keys, for whoever has only arrows and Enter
+  bool HasFocusedKey() const { return FindFocusedKey() != nullptr; }
+  // Left and right lead to the keys, up and down out of them. False when another control gets the arrow.
+  bool MoveAmongKeys(int32_t key);
+  // Taps the highlighted key. The highlight stays there, or goes to the nearest key that can be typed next. False when no
+  // key is highlighted.
+  bool TapFocusedKey();
+
   // ---- Ticks. True asks for a repaint.
   bool OnTimer();
   void AddTimerClient(const std::shared_ptr<TimerClient>& client);
@@ -133,6 +141,8 @@ private:
   bool RepeatKey();
   CellPtr HighlightFirstFocusable();
   CellPtr FindNeighbour(const LayoutCell& current, int32_t key) const;
+  CellPtr FindFocusedKey() const;
+  void HighlightKeyNear(const LayoutCell* place);
   CellPtr GetKeyboardLayoutTree(std::u16string_view layout);
   void ShowKeyboardRoot(bool visible);
 

@@ -63,6 +63,13 @@ void TrInputDialog::EnableAllKeys() {
   list_.SetResultCount(ListControl::kNone, ListControl::kNone, false);
 }
 
+void TrInputDialog::OnEnter() {
+  const auto keyboard = GetKeyboard();
+  if (keyboard && keyboard->TapFocusedKey()) return;
+  if (keyboard && keyboard->FindFocusedCell()) return TrSkinDialog::OnEnter();
+  OnAccept();
+}
+
 void TrInputDialog::OnAccept() {
   // A layout without an edit line can't have changed the text.
   const std::u16string typed = list_.GetEditBox() ? list_.GetQueryText() : text;

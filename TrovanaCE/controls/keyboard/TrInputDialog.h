@@ -33,7 +33,7 @@ public:
 protected:
   void PublishTexts() override;
   void OnLayoutBound() override;
-  void OnEnter() override { OnAccept(); }
+  void OnEnter() override;
 
   virtual void OnAccept();
   virtual void OnCancel();

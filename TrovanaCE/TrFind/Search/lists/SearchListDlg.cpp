@@ -109,8 +109,17 @@ void SearchListDlg::OnLayoutBound() {
 
 void SearchListDlg::OnKeyDown(int key) {
   if (!IsArrowKey(key)) return TrSkinDialog::OnKeyDown(key);
-  list_.OnArrowKey(key);
+  // Up and down move in the list, left and right lead to the keys.
+  const auto keyboard = GetKeyboard();
+  const bool isSideways = key == kKeyLeft || key == kKeyRight;
+  if (isSideways && keyboard && keyboard->IsKeyboardHidden() && keyboard->Find(u"KeyboardRoot")) list_.ShowKeyboard();
+  if (!keyboard || !keyboard->MoveAmongKeys(key)) list_.OnArrowKey(key);
   Paint();
+}
+
+void SearchListDlg::OnEnter() {
+  const auto keyboard = GetKeyboard();
+  if (!keyboard || !keyboard->TapFocusedKey()) Exit(ListExit::kOk);
 }
 
 void SearchListDlg::OnTimer(uint32_t id) {

@@ -63,7 +63,7 @@ protected:
   void PublishTexts() override;
   void OnLayoutBound() override;
   void OnKeyDown(int key) override;
-  void OnEnter() override { Exit(ListExit::kOk); }
+  void OnEnter() override;
   void OnTimer(uint32_t id) override;
   void CloseScreen() override { Exit(ListExit::kClose); }
 
