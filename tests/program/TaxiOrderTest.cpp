@@ -53,7 +53,7 @@ TEST_F(Taxi, TwoPointsGiveTheServedPriceAndTheOrderReachesTheServer) {
   const double straightM = GeoDistanceM(from, Order().Points()[1].position);
   EXPECT_TRUE(distanceM > straightM * 0.9 && distanceM < straightM * 2) << distanceM;
   const int32_t price = (400 + (distanceM - 3000) / 20) / 10 * 10 + 10;
-  EXPECT_TRUE(FindCell(FormatWide(u" %d kr.", price)));
+  EXPECT_TRUE(FindCell(FormatWide(u"%d kr.", price)));
 
   TapAll(story, {u"StdButtonBack", u"taxi_vieworder"});
   EXPECT_FALSE(FindCell(u"StdButtonNext")->IsEnabled());
