@@ -254,7 +254,7 @@ TEST_F(Friends, PickedContactsStayPickedWhenTheTextIsCancelled) {
   StartWithMira();
   OpenMenu(story, u"send_message");
   EXPECT_FALSE(FindCell(u"StdButtonNext")->IsEnabled());
-  Choose(story, u"mira");
+  Choose(story, u"Mira");
   TapAll(story, {u"StdButtonNext", u"StdButtonBack", u"StdButtonNext"});
   Type(story, u"Hi");
   story.Press(kKeyEnter);

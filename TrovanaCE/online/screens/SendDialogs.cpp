@@ -31,7 +31,7 @@ public:
     SettingsList& contacts = items.AddGroup(kContacts, false);
     for (const UserRecord& user : users.Users()) {
       if (user.IsActive())
-        contacts.AddOption(Words(user.nickname), false, Words(user.GetDisplayName())).index = user.id;
+        contacts.AddOption(Words(user.GetDisplayName()), false, Words(user.nickname)).index = user.id;
     }
   }
 
@@ -41,7 +41,7 @@ public:
     if (!contacts) return draft;
     for (const SettingsNode& contact : contacts->children) {
       if (!contact.IsChecked()) continue;
-      draft.recipients.append(draft.recipients.empty() ? u"" : u";").append(Localize(contact.key));
+      draft.recipients.append(draft.recipients.empty() ? u"" : u";").append(Localize(contact.info));
       if (!items.FindByKey(kLogin)) draft.ids.push_back(contact.index);
     }
     return draft;
@@ -50,7 +50,7 @@ public:
 private:
   bool IsComplete() const override {
     const Draft draft = GetDraft();
-    return !draft.recipients.empty() && (!draft.text.empty() || !items.FindByKey(kMessage));
+    return !(draft.recipients.empty() && draft.ids.empty()) && (!draft.text.empty() || !items.FindByKey(kMessage));
   }
 
   const std::u16string fixedRecipients_;
