@@ -51,7 +51,8 @@ OutgoingMessage MessageOf(ByteSpan bytes) {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static TempDevice device;
   static HistoryLogger logger{false};
-  constexpr std::u16string_view kFiles[] = {u"messhistory.txt", u"profile.dat", u"zones.dat", u"operators.txt"};
+  constexpr std::u16string_view kFiles[] = {u"messhistory.txt", u"profile.dat", u"zones.dat",
+                                            u"operators.txt",   u"unsent.dat",  u"questions.dat"};
   if (size == 0) return 0;
   const ByteSpan bytes(data + 1, size - 1);
   const size_t choice = data[0] % 16;
