@@ -215,6 +215,18 @@ TEST_F(OnTheWay, TheCornerBesideAYardsGateIsNotSkipped) {
   EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kLeft);
 }
 
+// The car was parked there, and the finish was chosen before the first fix.
+TEST_F(OnTheWay, WhoWaitsBeforeAYardsGateStillHasToTurnThere) {
+  LandChart town({-1000, -1000}, {1000, 1000});
+  const int32_t street = town.Road({{-400, 0}, {400, 0}});
+  town.YardExit(town.YardWay({{0, -200}, {0, 0}}), street, 127);
+  Open({town});
+  land->points.SetFinish(PlaceAt({300, 0}));
+  ASSERT_FALSE(land->manager->MakeRoute());
+  for (int second = 0; second < 8; ++second) Fix({0, -25}, 0, 0);
+  EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kRight);
+}
+
 // The driver misses the turn, and the road ends after one piece or two.
 TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   for (const int pieces : {1, 2}) {

@@ -3,7 +3,8 @@
 //   It has arrived when it is near the point, has no turn left to make, and comes no closer.
 //
 // That is plain at once when it is there, has passed the point or leaves the route; otherwise it takes three seconds. With a
-// turn left the car may be waiting at a light, or missing that turn, so there it has arrived only after two minutes.
+// turn left the car may be waiting at a light, or missing that turn, so there it has arrived only after two minutes. Where the
+// route only goes on from a yard to the road, or from chart to chart, waiting before that place means nothing.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +17,7 @@
 class jApproachDetector {
 public:
   // The car is on its way as long as it has a turn left, or isn't on the route's road for sure.
-  enum class Place { kOnItsWay, kBeforePoint, kBehindPoint, kOffRoute };
+  enum class Place { kOnItsWay, kBeforePoint, kBeforeGate, kBehindPoint, kOffRoute };
 
   static constexpr double kThereM = 5;
 
@@ -57,7 +58,8 @@ private:
 
   uint32_t HoldMs(double distanceM) const {
     if (place_ == Place::kOnItsWay) return 120'000;
-    return place_ == Place::kBeforePoint && distanceM >= kThereM ? 3100 : 0;
+    if (distanceM < kThereM) return 0;
+    return place_ == Place::kBeforePoint ? 3100 : place_ == Place::kBeforeGate ? UINT32_MAX : 0;
   }
 
   double nearM_;

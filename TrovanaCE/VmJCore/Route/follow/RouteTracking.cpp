@@ -34,6 +34,8 @@ bool IsBetterForRoutes(const RouteMapSet& maps, int chart, int than) {
   return IsMoreDetailed(maps, chart, than) && maps.GetRouter(chart);
 }
 
+bool IsStop(RouteEndKind kind) { return kind == RouteEndKind::kVia || kind == RouteEndKind::kRouteEnd; }
+
 }  // namespace
 
 RouteTracking::RouteTracking(RouteKeeper& keeper) : keeper_(keeper), approach_(keeper.Settings().offRouteSetM) {
@@ -219,9 +221,9 @@ bool RouteTracking::HasArrived(bool isOnRoute) {
   double restM = keeper_.Guidance().totals.distToEndM;
   // Who stands at the door has arrived, even if the route leads round the block. So has who came by a drive of his own.
   const GeoPoint here = lastFix_->position;
-  const RouteEndMatch& finish = keeper_.Maker().Current()->finish;
-  const double toDoorM = std::min(GeoDistanceM(finish.matched, here), GeoDistanceM(finish.point, here));
-  if (place == kOnItsWay && toDoorM < kAtDoorM) {
+  const jRouteRecord& record = *keeper_.Maker().Current();
+  const double toDoorM = std::min(GeoDistanceM(record.finish.matched, here), GeoDistanceM(record.finish.point, here));
+  if (place == kOnItsWay && IsStop(record.finishKind) && toDoorM < kAtDoorM) {
     place = kBeforePoint;
     restM = kAtDoorM;
   }
@@ -240,7 +242,8 @@ jApproachDetector::Place RouteTracking::PlaceOnRoute() const {
   if (!isBesideRoad || list.nodes[node].nextManeuver != last) return kOnItsWay;
   // Between two fixes a fast car may pass the point.
   const double beyond = tracker_->GetProjection().along - list.route.finish.along;
-  return node == last && (way_ > 0 ? beyond > 0 : beyond < 0) ? kBehindPoint : kBeforePoint;
+  if (node == last && (way_ > 0 ? beyond > 0 : beyond < 0)) return kBehindPoint;
+  return IsStop(list.route.finishKind) ? kBeforePoint : kBeforeGate;
 }
 
 // The end of the present leg, which may lie some records ahead.
@@ -269,7 +272,7 @@ void RouteTracking::Arrive() {
     // A frame that is drawn now still names the street. A standing car may get no other for seconds.
     if (!maker.Current()) GuidanceStep(*lastFix_, kKeepRoute);
   }
-  if (keeper_.Hooks() && (kind == RouteEndKind::kVia || kind == RouteEndKind::kRouteEnd)) {
+  if (keeper_.Hooks() && IsStop(kind)) {
     keeper_.Hooks()->OnRoutePointReached(point, kind == RouteEndKind::kVia ? u"@stopover" : u"@finish");
   }
 }
