@@ -180,7 +180,14 @@ TEST_F(Following, AReceiverThatFallsSilentAtAStandstillIsMissed) {
   Go(0, 0, 4);
   story.Wait(130'000);
   EXPECT_FALSE(Car().HasFix());
-  EXPECT_TRUE(ScreenShows(u"GPS"));
+  for (const bool on : {false, true}) {
+    story.Do([on] {
+      GetApp().SetComPort(1);
+      GetApp().SetGpsOn(on);
+      View().Update(kKeptFrame);
+    });
+    EXPECT_TRUE(ScreenShows(on ? u"@txt_GPS_none" : u"@txt_GPS_off"));
+  }
   Go(0, 0, 4);
   EXPECT_TRUE(GetApp().IsFollowCar());
 }

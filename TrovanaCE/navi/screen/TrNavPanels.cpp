@@ -76,8 +76,7 @@ std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
   if (HasJustReported()) return u"@say_report_taken";
   const double state = app.GetGpsState();
   if (state < 0 && WaitsForPosition()) return u"@txt_route_waits";
-  if (state <= -2) return u"@txt_GPS_off";
-  if (state < -1) return u"@txt_GPS_none";
+  if (state < -1) return app.IsGpsOn() ? u"@txt_GPS_none" : u"@txt_GPS_off";
   if (state < 0) return u"@txt_GPS_nofix";
   return route ? route->GetCurrentRoad() : u"";
 }
