@@ -185,9 +185,8 @@ TEST_F(UpdatesTest, ADownloadWaitsWhileTheProgramIsOffline) {
   ASSERT_EQ(server.StalledConnections(), 1);
   setOnline(false);
   server.SetFault("items", {});
-  const size_t exchanges = server.Exchanges("items").size();
   story.Wait(200'000);
-  EXPECT_EQ(server.Exchanges("items").size(), exchanges);
+  EXPECT_LE(server.Exchanges("items").size(), 1u) << "More than the one that was broken off.";
   EXPECT_FALSE(HasFailed());
   setOnline(true);
   EXPECT_TRUE(story.WaitUntil([] { return Edition() == 1; }));
