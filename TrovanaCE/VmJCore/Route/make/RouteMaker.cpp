@@ -101,10 +101,13 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   if (isWorse) outcome_ = oldOutcome;
   const std::span<const jRouteRecord> followed = std::span(old).subspan(oldPassed);
   const bool differs = isMade && !isWorse && RouteListChanged(followed, records_);
-  // Who is told of a new route looks for it ahead of him, not behind his next stop.
-  const bool differsAhead = differs && !old.empty() && RouteListChanged(FirstLeg(followed), FirstLeg(records_));
   const bool isAskedFor =
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
+  // Who is told of a new route looks for it ahead of him, not behind his next stop. The next chart has the same roads under
+  // other numbers.
+  const bool isNextChart = reason == MakeReason::kBetterChart || reason == MakeReason::kLeftChart;
+  const bool isNews = differs && !isAskedFor && !isNextChart && !old.empty() &&
+                      RouteListChanged(FirstLeg(followed), FirstLeg(records_));
   const bool isAccepted = isAskedFor || differs;
   if (isAccepted) {
     // New jams may have changed only the way behind the next stop.
@@ -117,7 +120,7 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
     bounds_ = oldBounds;
   }
   OnRecordsChanged();
-  if (differsAhead && !isAskedFor) NotifyNewRoute();
+  if (isNews) NotifyNewRoute();
   return isAccepted;
 }
 

@@ -98,6 +98,11 @@ TEST(RouteMaker, KeepsTheRouteThatTheCarIsOnAndTellsOfAnother) {
     EXPECT_EQ(making.land.points.GetStart(), position.position);
     EXPECT_EQ(making.newRoutes, told);
   }
+  // At the border of a chart the driver stays on his road.
+  making.clock.Advance(10'000);
+  car = CarAt({1500, 200}, 0);
+  EXPECT_TRUE(maker.Make(MakeReason::kLeftChart, &car));
+  EXPECT_EQ(making.newRoutes, 2);
 }
 
 TEST(RouteMaker, GoesOnFromAStopoverAndEndsAtTheLastRecord) {
