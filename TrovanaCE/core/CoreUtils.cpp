@@ -1,13 +1,9 @@
 #include "core/CoreUtils.h"
 
-#include <cmath>
-
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
-
-double GraphicsDevice::DiagonalPixels() const { return std::hypot(width, height); }
 
 GraphicsDevice GetGraphicsDevice() {
   const CoreContext& core = GetCoreContext();

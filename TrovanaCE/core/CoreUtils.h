@@ -13,8 +13,6 @@ struct GraphicsDevice {
   int32_t width = 0;
   int32_t height = 0;
   double pixelsPerMm = 0;
-
-  double DiagonalPixels() const;
 };
 GraphicsDevice GetGraphicsDevice();
 // Converts a length from the units that dialogs are designed in to pixels of this screen.

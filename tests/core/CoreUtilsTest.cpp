@@ -13,7 +13,6 @@ TEST(CoreUtils, LengthsFollowTheScreen) {
   core.screenWidth = 240;
   core.screenHeight = 320;
   EXPECT_EQ(ScaleToScreen(10), 9);
-  EXPECT_EQ(GetGraphicsDevice().DiagonalPixels(), 400);
 }
 
 TEST(CoreUtils, MomentsAreTextsInLocalTime) {

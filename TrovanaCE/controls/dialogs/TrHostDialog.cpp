@@ -1,6 +1,6 @@
 #include "controls/dialogs/TrHostDialog.h"
 
-#include "controls/lists/MenuGridControl.h"
+#include "controls/lists/ListItem.h"
 #include "core/TrApp.h"
 #include "platform/Clock.h"
 
@@ -48,21 +48,7 @@ bool TrHostDialog::OnInit() {
   return true;
 }
 
-void TrHostDialog::SetGridControl(MenuGridControl* grid, uint32_t loadFlags) {
-  grid_ = grid;
-  gridFlags_ = loadFlags;
-}
-
-void TrHostDialog::LayoutKeyboard(int width, int height) {
-  if (grid_ && width != 0 && height != 0 && !grid_->GetMenuName().empty()) {
-    grid_->Load({0, 0, width, height}, gridFlags_);
-  }
-}
-
-void TrHostDialog::OnSize(int width, int height) {
-  SetDialogClientArea({0, 0, width, height});
-  LayoutKeyboard(width, height);
-}
+void TrHostDialog::OnSize(int width, int height) { SetDialogClientArea({0, 0, width, height}); }
 
 // The background is restored first, because a layout may be translucent or leave parts of the screen free.
 void TrHostDialog::OnPaint() {
@@ -115,19 +101,8 @@ void TrHostDialog::OnKeyDown(int key) {
   Paint();
 }
 
-void TrHostDialog::OnKeyPress(char16_t character) {
-  if (!grid_) return;
-  grid_->OnKeyPress(character);
-  Paint();
-}
-
 void TrHostDialog::OnEnter() {
   if (const auto control = rootControl_) DispatchAction(control->GetFocusedItem());
 }
 
 void TrHostDialog::OnBack() { OnAction(u"StdButtonBack"); }
-
-bool TrHostDialog::OnArrowKey(int key) {
-  if (grid_) grid_->MoveFocus(key);
-  return grid_ != nullptr;
-}

@@ -11,8 +11,6 @@
 #include "controls/dialogs/TrDialog.h"
 #include "controls/keyboard/TrControl.h"
 
-class MenuGridControl;
-
 constexpr bool IsArrowKey(int key) { return key >= kKeyLeft && key <= kKeyDown; }
 
 class TrHostDialog : public TrDialog {
@@ -42,31 +40,25 @@ protected:
   void OnPaint() override;
   void OnTimer(uint32_t id) override;
   void OnKeyDown(int key) override;
-  void OnKeyPress(char16_t character) override;
   void OnMouseDown(ScreenPoint point) override;
   void OnMouseMove(ScreenPoint point) override;
   void OnMouseUp(ScreenPoint point) override;
 
-  virtual void OnEnter();            // the Enter key
-  virtual void OnBack();             // the Escape key: the action "StdButtonBack"
-  virtual bool OnArrowKey(int key);  // true when a control took it
+  virtual void OnEnter();                                 // the Enter key
+  virtual void OnBack();                                  // the Escape key: the action "StdButtonBack"
+  virtual bool OnArrowKey(int /*key*/) { return false; }  // true when a control took it
   virtual void TickControl() {}
-  // A grid's item was chosen, and no handler has its name.
+  // An item of the root control was chosen, and no handler has its name.
   virtual void OnItemAction(ListItem& item);
 
   // The root control gets the input and paints the dialog.
   void SetRootControl(std::shared_ptr<TrControl> control) { rootControl_ = std::move(control); }
-  // A grid or list control of the screen's own, which is laid out with the screen and gets the arrow keys.
-  void SetGridControl(MenuGridControl* grid, uint32_t loadFlags = 0);
-  void LayoutKeyboard(int width, int height);       // lays that control out
   bool RunActionHandler(std::u16string_view name);  // false: there is none
 
 private:
   void DispatchAction(ListItem* item);
 
   std::shared_ptr<TrControl> rootControl_;
-  MenuGridControl* grid_ = nullptr;
-  uint32_t gridFlags_ = 0;
   std::u16string resultText_;
   uint32_t lastDownTick_ = 0;
   uint32_t lastUpTick_ = 0;

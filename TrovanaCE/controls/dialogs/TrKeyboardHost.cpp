@@ -116,7 +116,6 @@ void TrKeyboardHost::OnKeyPress(char16_t character) {
     keyboard->TypeKey(character, false);
   }
   Paint();
-  TrHostDialog::OnKeyPress(character);
 }
 
 void TrKeyboardHost::OnEnter() {
@@ -128,7 +127,6 @@ void TrKeyboardHost::OnEnter() {
 }
 
 bool TrKeyboardHost::OnArrowKey(int key) {
-  if (TrHostDialog::OnArrowKey(key)) return true;
   if (!keyboard_) return false;
   // The first key only shows where the focus is.
   if (keyboard_->FindFocusedCell()) {

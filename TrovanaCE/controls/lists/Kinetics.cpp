@@ -47,8 +47,8 @@ double SmoothedSpeed(const std::vector<Stretch>& stretches, size_t i) {
 
 void DragRecord::Start(int32_t y, uint32_t tick) {
   samples_.clear();
-  startY_ = lastY_ = y;
-  startTick_ = lastTick_ = tick;
+  lastY_ = y;
+  lastTick_ = tick;
   direction_ = 0;
 }
 
@@ -68,10 +68,6 @@ void DragRecord::RecordMove(int32_t y, uint32_t tick) {
   }
   lastY_ = y;
   lastTick_ = tick;
-}
-
-double DragRecord::MeanSpeed() const {
-  return Stretch{static_cast<double>(lastY_ - startY_), static_cast<double>(lastTick_ - startTick_)}.Speed();
 }
 
 double DragRecord::EstimateFling(double screenWidthMm) const {

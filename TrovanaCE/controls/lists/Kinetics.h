@@ -13,8 +13,6 @@ public:
   void Start(int32_t y, uint32_t tick);
   void RecordMove(int32_t y, uint32_t tick);
 
-  // Returns the mean speed of the whole run, signed like its direction, or 0 when no time has passed.
-  double MeanSpeed() const;
   // Returns the signed speed with which the list goes on after the release, or 0 when the drag was no flick. On a wider
   // screen the finger has to be faster and go farther.
   double EstimateFling(double screenWidthMm) const;
@@ -26,8 +24,6 @@ private:
   };
 
   std::vector<Sample> samples_;
-  int32_t startY_ = 0;
-  uint32_t startTick_ = 0;
   int32_t lastY_ = 0;
   uint32_t lastTick_ = 0;
   int32_t direction_ = 0;  // It is 1 down the screen, -1 up, and 0 before the first move.

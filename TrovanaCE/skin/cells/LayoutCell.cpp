@@ -87,11 +87,6 @@ CellPtr LayoutCell::Walk(CellVisitor& visitor, bool reverse) {
 
 // ---- Style
 
-void LayoutCell::SetClassName(std::u16string_view name) {
-  className_ = name;
-  PlaceBox({fullRect_.left, fullRect_.top}, GetWidth(), GetHeight());
-}
-
 const CellStyle* LayoutCell::GetStyleClass() const { return LayoutStyles::Find(className_); }
 const CellStyle* LayoutCell::GetSelectedStyle() const { return LayoutStyles::Find(className_, u"_sel"); }
 const CellStyle* LayoutCell::GetDisabledStyle() const { return LayoutStyles::Find(className_, u"_dis"); }

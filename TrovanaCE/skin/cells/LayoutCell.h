@@ -90,7 +90,6 @@ public:
 
   // ---- Style. Each is null when the palette has no such class.
   const std::u16string& GetClassName() const { return className_; }
-  void SetClassName(std::u16string_view name);
   const CellStyle* GetStyleClass() const;
   const CellStyle* GetSelectedStyle() const;
   const CellStyle* GetDisabledStyle() const;

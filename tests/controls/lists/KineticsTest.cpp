@@ -41,12 +41,6 @@ TEST(Kinetics, OnlyAFlickGoesOn) {
   for (const auto& test : cases) EXPECT_NEAR(Record(test.steps).EstimateFling(kWidthMm), test.speed, 0.01) << test.what;
 }
 
-TEST(Kinetics, MeanSpeedIsSigned) {
-  EXPECT_EQ(Record({{120, 300}}).MeanSpeed(), 400);
-  EXPECT_EQ(Record({{-120, 300}}).MeanSpeed(), -400);
-  EXPECT_EQ(Record({{120, 0}}).MeanSpeed(), 0);
-}
-
 TEST(Kinetics, AFlingSlowsDownNeverJumpsAndEndsInTime) {
   Fling fling(-1000, 0, 0);
   EXPECT_EQ(fling.Step(0), 0);

@@ -195,15 +195,6 @@ uint32_t MapRouter::OpenSpeedKmh(int32_t way) const {
   return closed != roads_.closed.end() && closed->way == way ? closed->speedKmh : 0;
 }
 
-uint32_t MapRouter::SpeedKmh(uint32_t state) {
-  if (!Load()) return 0;
-  for (const jJamLayer* layer : {traffic_.get(), usualSpeeds_.get()}) {
-    if (!layer || !layer->IsAvailable()) continue;
-    if (const std::optional<uint32_t> speed = layer->SpeedKmh(state)) return *speed;
-  }
-  return roads_.cache.SpeedKmh(roads_.graph.WayOf(state));
-}
-
 void MapRouter::SetTraffic(std::unique_ptr<jJamLayer> layer) {
   traffic_ = std::move(layer);
   Account();

@@ -68,8 +68,6 @@ public:
   // Returns the way's own speed, also while traffic closes it. 0 where there is no road in this direction. Requires that
   // Graph() isn't null.
   uint32_t OpenSpeedKmh(int32_t way) const;
-  // Returns the state's speed in the current traffic, or its usual speed when traffic says nothing about it.
-  uint32_t SpeedKmh(uint32_t state);
 
   // Returns the traffic layer, or null when there is none. Layers belong to the router's current graph.
   const jJamLayer* Traffic() const { return traffic_.get(); }

@@ -281,18 +281,14 @@ TEST(JamLayer, KnowsSpeedsOfStatesAndOfTurns) {
   EXPECT_EQ(told(*table, state(3)), (List{{30, 0}, {10, state(1)}}));
   EXPECT_EQ(table->SpeedKmh(state(2)), std::nullopt);
 
-  // Traffic comes first, then what is usual, then the chart.
   const size_t without = device.accounted;
   router.SetUsualSpeeds(std::move(usual));
   router.SetTraffic(std::move(table));
   EXPECT_GT(device.accounted, without);
-  EXPECT_EQ(router.SpeedKmh(state(3)), 30u);
-  EXPECT_EQ(router.SpeedKmh(state(2)), 40u);
   EXPECT_TRUE(router.IsUsable(-3));
   router.SetTraffic(std::move(traffic));
   EXPECT_FALSE(router.IsUsable(-3));
   router.SetUsualSpeeds(nullptr);
   router.SetTraffic(nullptr);
-  EXPECT_EQ(router.SpeedKmh(state(3)), 50u);
   EXPECT_EQ(device.accounted, without);
 }
