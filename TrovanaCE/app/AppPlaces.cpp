@@ -1,8 +1,8 @@
 #include "app/AppPlaces.h"
 
 #include "mapdata/MapsDocument.h"
-#include "navi/PointActions.h"
 #include "navi/TrNaviView.h"
+#include "navi/picking/PointActions.h"
 #include "navi/screen/TrMapScreen.h"
 #include "poidata/search/CoordinateText.h"
 #include "screens/places/ChartAtlasDlg.h"

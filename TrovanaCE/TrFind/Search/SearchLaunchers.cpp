@@ -9,9 +9,9 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "mapdata/objects/UserLayer.h"
-#include "navi/PointActions.h"
 #include "navi/TrNaviView.h"
 #include "navi/TrUserMove.h"
+#include "navi/picking/PointActions.h"
 #include "poidata/search/PoiText.h"
 
 namespace {

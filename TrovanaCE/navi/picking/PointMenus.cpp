@@ -3,7 +3,7 @@
 
 #include "controls/dialogs/TrMenuDialog.h"
 #include "core/TrApp.h"
-#include "navi/PointActions.h"
+#include "navi/picking/PointActions.h"
 #include "skin/TrResources.h"
 
 namespace PointActions {

@@ -9,7 +9,7 @@
 #include "core/TrApp.h"
 #include "geo/earth/PlaneTransform.h"
 #include "mapdata/objects/UserLayer.h"
-#include "navi/PointActions.h"
+#include "navi/picking/PointActions.h"
 #include "skin/TrResources.h"
 
 using enum SearchAction;

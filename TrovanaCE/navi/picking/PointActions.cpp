@@ -1,4 +1,4 @@
-#include "navi/PointActions.h"
+#include "navi/picking/PointActions.h"
 
 #include "TrUtils/text/Format.h"
 #include "core/CoreContext.h"
