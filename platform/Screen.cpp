@@ -1,3 +1,4 @@
+// How large the device's screen is, and how fine.
 #include <algorithm>
 #include <atomic>
 #include <cmath>

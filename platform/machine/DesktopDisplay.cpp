@@ -1,3 +1,4 @@
+// A window on the machine's desktop as the device's screen.
 #include <SDL_syswm.h>
 #include <poll.h>
 #include <sys/eventfd.h>

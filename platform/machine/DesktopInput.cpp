@@ -1,3 +1,4 @@
+// What SDL hears from keyboard, mouse and fingers, as messages of the device.
 #include <algorithm>
 #include <iterator>
 

@@ -1,3 +1,4 @@
+// The screen of a device without a display: a picture that is kept in a file.
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>

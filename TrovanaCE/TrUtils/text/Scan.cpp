@@ -1,3 +1,4 @@
+// Reads numbers from text, alone or by a format.
 #include <algorithm>
 #include <cmath>
 

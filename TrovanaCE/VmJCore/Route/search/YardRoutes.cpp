@@ -1,3 +1,4 @@
+// Searches inside a yard: from place to place, and from a place to the ways out.
 #include "VmJCore/Route/search/RouteSearch.h"
 
 namespace {
