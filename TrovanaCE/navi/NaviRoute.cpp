@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "TrUtils/files/Paths.h"
-#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/manager/RouteKeeper.h"
 #include "core/CoreContext.h"
@@ -12,7 +11,6 @@
 #include "mapdata/MapsDocument.h"
 #include "netsvc/traffic/JamManager.h"
 #include "netsvc/traffic/TariRecordList.h"
-#include "platform/Clock.h"
 #include "skin/TrResources.h"
 
 NaviRoute::NaviRoute(WorkSpace& workSpace, const TrCamera& camera, TrScene3D* scene)
@@ -52,29 +50,7 @@ void NaviRoute::OnRouteChanged() {
 }
 
 void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
-  if (GetApp().GetReplayState()) {
-    simulatedStops_.push_back({{}, point});
-  } else {
-    markers_.Add({point, std::u16string(text)});
-  }
-}
-
-void NaviRoute::OnSimulationBegin() {
-  simulatedStops_.clear();
-  startBefore_ = points_.GetStart();
-  finishBefore_ = points_.GetFinish();
-}
-
-void NaviRoute::OnSimulationEnd() {
-  const std::vector<BookmarkPoint> stops = std::exchange(simulatedStops_, {});
-  if (stops.empty() || !finishBefore_.IsSet() || points_.GetFinish() != finishBefore_) return;
-  BookmarkGroup route = *points_.FindGroup(SavedRoutes::kCurrentName);
-  route.SetStart(startBefore_);
-  route.vias.insert(route.vias.begin(), stops.begin(), stops.end());
-  points_.SetCurrent(std::move(route));
-  if (!points_.Save()) LogText("The route points could not be saved.");
-  manager_->CalcStateOnRoute({}, platform::TickCount());  // The route doesn't begin where the simulated car was.
-  manager_->MakeRoute();
+  if (!GetApp().GetReplayState()) markers_.Add({point, std::u16string(text)});
 }
 
 void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {

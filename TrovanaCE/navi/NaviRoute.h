@@ -42,10 +42,6 @@ public:
   // True once after the route was made again while the map was in sight.
   bool TakeRedrawWish() { return std::exchange(wantsRedraw_, false); }
 
-  // The driver still has to go to the stops that only a simulated car has reached, unless he has chosen another finish.
-  void OnSimulationBegin();
-  void OnSimulationEnd();
-
   // The arguments of a layer's Draw.
   struct Frame {
     MapOutputDevice& device;
@@ -74,8 +70,6 @@ private:
   TrRouteOverlay car_;
   TrTrackLayer track_;
   bool wantsRedraw_ = false;
-  GeoPoint startBefore_, finishBefore_;  // of the simulated drive
-  std::vector<BookmarkPoint> simulatedStops_;
   Guidance guidance_;
   std::unique_ptr<JamStore> jams_;
   // These two are destroyed first, because they use the other members.

@@ -7,7 +7,6 @@
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "gpsrx/GpsState.h"
-#include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/TrUserMove.h"
 #include "navi/follow/TrAutoScale.h"
@@ -128,7 +127,6 @@ bool CarTracker::SimulateAlongPoints(std::span<const GeoPoint> points) {
 
 bool CarTracker::StartSimulation() {
   if (path_.Elements().empty() || !gps_) return false;
-  if (!simulating_) view_.Route().OnSimulationBegin();
   simulating_ = atSimulationStart_ = true;
   simulatedKmh_ = kSlowestKmh;
   lastSimulationTick_.reset();
@@ -173,7 +171,6 @@ void CarTracker::EndSimulation() {
   // What was ahead of the simulated car isn't ahead of the real one, which may be parked.
   ForgetDriving();
   view_.ForgetWarnings();
-  view_.Route().OnSimulationEnd();
 }
 
 // A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does. The
