@@ -212,6 +212,11 @@ ImageSlot CellContent::FindImage(const LayoutCell& cell, std::u16string_view nam
   return images.GetImage(name);
 }
 
+ImageSlot CellContent::ImageFor(const LayoutCell& cell) const {
+  const ImageSlot found = FindImage(cell, ImageNameFor(StyleFor(cell)));
+  return found ? found : image;
+}
+
 const CellStyle& CellContent::UpdateLook(const LayoutCell& cell) {
   if (kept_.styleChanges != LayoutStyles::GetChangeCount() || kept_.isEnabled != cell.IsEnabled() ||
       kept_.isHighlighted != IsHighlighted(cell) || kept_.className != cell.GetClassName()) {

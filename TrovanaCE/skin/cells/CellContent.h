@@ -32,6 +32,8 @@ public:
   void Draw(const LayoutCell& cell, jGraphics& g, bool withText = true);
   // The style for the cell's present state, or null.
   const CellStyle* StyleFor(const LayoutCell& cell) const;
+  // The image for the cell's present state, or null.
+  std::shared_ptr<jBitmap> ImageFor(const LayoutCell& cell) const;
   // False when the text, as it is drawn, doesn't fit into the cell or has to be broken inside a word.
   bool TextFits(const LayoutCell& cell, jGraphics& g);
   // The rectangle of an indicator on the screen, from the attributes "x", "y", "cx" and "cy".
