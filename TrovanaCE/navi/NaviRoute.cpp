@@ -50,7 +50,8 @@ void NaviRoute::OnRouteChanged() {
 }
 
 void NaviRoute::OnRoutePointReached(GeoPoint point, std::u16string_view text) {
-  if (!GetApp().GetReplayState()) markers_.Add({point, std::u16string(text)});
+  if (GetApp().GetReplayState()) return plan_.PassPoint();
+  markers_.Add({point, std::u16string(text)});
 }
 
 void NaviRoute::DrawRoute(const Frame& frame, bool isUserMove) {

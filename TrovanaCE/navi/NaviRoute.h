@@ -11,6 +11,7 @@
 #include "VmJCore/Route/RouteManager.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "guidance/Guidance.h"
+#include "navi/RoutePlan.h"
 #include "overlays/ManeuverArrows.h"
 #include "overlays/MarkersLayer.h"
 #include "overlays/RouteLineLayer.h"
@@ -36,6 +37,7 @@ public:
   void ShowJamsAt(GeoPoint place);
 
   SavedRoutes& Points() { return points_; }
+  RoutePlan& Plan() { return plan_; }
   TrMarkersLayer& Markers() { return markers_; }
   TrTrackLayer& Track() { return track_; }
 
@@ -64,6 +66,7 @@ private:
 
   WorkSpace& workSpace_;
   SavedRoutes points_;
+  RoutePlan plan_{points_};
   TrRouteLineLayer line_;
   ManeuverArrows arrows_;
   TrMarkersLayer markers_{u"markers"};

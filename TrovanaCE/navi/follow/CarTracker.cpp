@@ -5,8 +5,10 @@
 #include <utility>
 
 #include "TrUtils/Geo.h"
+#include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/RouteManager.h"
 #include "gpsrx/GpsState.h"
+#include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/TrUserMove.h"
 #include "navi/follow/TrAutoScale.h"
@@ -127,6 +129,7 @@ bool CarTracker::SimulateAlongPoints(std::span<const GeoPoint> points) {
 
 bool CarTracker::StartSimulation() {
   if (path_.Elements().empty() || !gps_) return false;
+  view_.Route().Plan().Begin();
   simulating_ = atSimulationStart_ = true;
   simulatedKmh_ = kSlowestKmh;
   lastSimulationTick_.reset();
@@ -171,6 +174,15 @@ void CarTracker::EndSimulation() {
   // What was ahead of the simulated car isn't ahead of the real one, which may be parked.
   ForgetDriving();
   view_.ForgetWarnings();
+  RestoreRoute();
+}
+
+void CarTracker::RestoreRoute() {
+  if (!view_.Route().Plan().PutBack()) return;
+  if (!view_.Route().Points().Save()) LogPrintf("The route points could not be saved.");
+  // The simulated car's last place is no start for it.
+  if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
+  view_.MakeRoute();
 }
 
 // A camera move draws frames, and each frame calls Step again. So a move must be the last thing that a step does. The
@@ -181,6 +193,7 @@ void CarTracker::SimulationStep(uint32_t now) {
   if (elapsedMs < kLongGapMs) AdaptSpeed(elapsedMs);
   const bool animates = !view_.IsAsleep();
 
+  view_.Route().Plan().TakeChanges();
   if (!atSimulationStart_) TakeNewRoute();
   GeoBounds::Step step;
   if (!path_.Advance(elapsedMs * simulatedKmh_ / 3600, step)) {

@@ -28,7 +28,7 @@ public:
   double GetSpeedKmh() const;
 
   // ---- Simulated drives. Real fixes don't count meanwhile. False when there is nothing to drive along.
-  // When the route changes on the way, the car goes on along the new one.
+  // When the route changes on the way, the car goes on along the new one. At the end the route is back with all its stops.
   bool SimulateRoute();
   bool SimulateAlongPoints(std::span<const GeoPoint> points);
   void StopSimulation();
@@ -48,6 +48,7 @@ private:
   void TakeNewRoute();
   void AdaptSpeed(uint32_t elapsedMs);
   void EndSimulation();
+  void RestoreRoute();
 
   TrNaviView& view_;
   GpsState* const gps_;

@@ -1,0 +1,30 @@
+#include "navi/RoutePlan.h"
+
+#include <optional>
+
+namespace {
+
+// The start moves with the simulated car.
+bool HasSameGoals(const BookmarkGroup& a, const BookmarkGroup& b) { return a.vias == b.vias && a.finish == b.finish; }
+
+}  // namespace
+
+const BookmarkGroup& RoutePlan::Points() const {
+  static const BookmarkGroup kNone;
+  const BookmarkGroup* const current = points_.FindGroup(SavedRoutes::kCurrentName);
+  return current ? *current : kNone;
+}
+
+void RoutePlan::TakeChanges() {
+  if (HasSameGoals(Points(), rest_)) return;
+  const std::optional<BookmarkPoint> start = plan_.start;
+  Begin();
+  plan_.start = start;
+}
+
+bool RoutePlan::PutBack() {
+  TakeChanges();
+  if (HasSameGoals(rest_, plan_)) return false;
+  points_.SetCurrent(plan_);
+  return true;
+}

@@ -1,0 +1,25 @@
+// The points of the route as the user has set them, while a simulated drive uses them up: each stop that it reaches leaves
+// the route, and at the finish all points do. Core thread only.
+#pragma once
+
+#include "VmJCore/Route/saved/SavedRoutes.h"
+
+class RoutePlan {
+public:
+  // The points must outlive it.
+  explicit RoutePlan(SavedRoutes& points) : points_(points) {}
+
+  void Begin() { plan_ = rest_ = Points(); }
+  // What has changed without the drive was the user, and is the plan from now on. Must be called at each step of the drive.
+  void TakeChanges();
+  // Must be called when the drive has reached a point.
+  void PassPoint() { rest_ = Points(); }
+  // Puts back what the drive has used up. False when that was nothing.
+  bool PutBack();
+
+private:
+  const BookmarkGroup& Points() const;
+
+  SavedRoutes& points_;
+  BookmarkGroup plan_, rest_;
+};
