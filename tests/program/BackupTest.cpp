@@ -65,6 +65,18 @@ TEST_F(Backup, SettingsComeBackAndThePasswordTravelsInNeitherDirection) {
   EXPECT_EQ(GetApp().GetPassword(), u"sesame");
 }
 
+TEST_F(Backup, SettingsThatComeBackDoNotShowTheCarToFriendsAgain) {
+  Start(kChannelContacts);
+  ASSERT_TRUE(GetOnlineClient()->SharesPosition());
+  Upload(u"settings_upload");
+  for (const bool shares : {true, false}) {
+    if (!shares) story.Do([] { GetApp().SetOnlineChannels(GetApp().GetOnlineChannels() & ~kChannelContacts); });
+    Ask(u"settings_download");
+    Answer(u"@say_data_get_succes");
+    EXPECT_EQ(GetOnlineClient()->SharesPosition(), shares);
+  }
+}
+
 TEST_F(Backup, TheQuickMenuComesBackWithItsEmptySlots) {
   Start();
   const auto before = GetQuickMenuActions();
