@@ -287,6 +287,15 @@ TEST_F(Following, WithoutATouchScreenTheKeysZoomAndOpenThePointsMenu) {
     story.Press(platform::kKeyEscape);
   }
 
+  // A mark that nobody moves doesn't stay over the road.
+  story.Press(platform::kKeyEnter);
+  story.Wait(6000);
+  story.Press(platform::kKeyLeft);
+  story.Wait(6000);
+  EXPECT_TRUE(View().MapScreen().IsTapMarkerShown());
+  story.Wait(5000);
+  EXPECT_FALSE(View().MapScreen().IsTapMarkerShown());
+
   story.Do([this] {
     GetApp().SetRouteStart(town);
     GetApp().SetRouteFinish(OffsetPoint(town, 1000, 45));

@@ -19,6 +19,7 @@ namespace {
 
 constexpr uint32_t kLongTapMs = 500;
 constexpr uint32_t kPointMenuMs = 6000, kMarkerMs = 3000, kStatusBarMs = 6000;
+constexpr uint32_t kSteeredMarkerMs = 10'000;  // behind the last key that moved it
 
 void Apply(const PanelEntry& entry, TrPanel& panel) {
   if (entry.name.empty() || SameWord(entry.name, panel.GetScreenName())) return;
@@ -176,7 +177,8 @@ void TrMapScreen::OnTimer(uint32_t now) {
   // A message that came up over the map has taken the finger, and gets its release.
   if (app.IsMapCovered()) pressedSince_.reset();
   // A finger that rests on the point's menu keeps it open.
-  if ((IsOver(pointMenuSince_, now, kPointMenuMs) && !pressedSince_) || IsOver(markerSince_, now, kMarkerMs)) {
+  if ((IsOver(pointMenuSince_, now, kPointMenuMs) && !pressedSince_) ||
+      IsOver(markerSince_, now, keysSteer_ ? kSteeredMarkerMs : kMarkerMs)) {
     SetTapMode(false);
     app.RedrawMap(true);
   }
@@ -275,6 +277,7 @@ bool TrMapScreen::OnKey(int key) {
     return true;
   }
   OnMapKey(key);
+  if (markerShown_ && !IsPointMenuOpen()) markerSince_ = platform::TickCount();
   return !markerShown_ || key == platform::kKeyEnter;  // The arrows move the map under the marker.
 }
 
