@@ -1,5 +1,7 @@
 #include "overlays/WarnPanel.h"
 
+#include <algorithm>
+
 #include "TrUtils/NumCast.h"
 #include "TrUtils/TimeUtils.h"
 #include "TrUtils/text/Format.h"
@@ -11,6 +13,7 @@ namespace {
 constexpr int kMargin = 10, kGap = 5, kFrameWidth = 2;
 constexpr uint32_t kFillColor = 0x808080, kFrameColor = 0x0000FF;
 constexpr int kFillOpacity = 0x80;
+constexpr double kFullSizeLengthMm = 130;  // the longer side of a 6-inch screen
 constexpr uint32_t kClosestScale = 1;
 constexpr int32_t kMetresUpToM = 1000, kReportMetresUpToM = 2000;
 
@@ -79,15 +82,22 @@ WarnPanel::WarnPanel(const DinPoiStore& store, TrResCatalog& catalog) : store_(s
 }
 
 void WarnPanel::Draw(MapOutputDevice& device, const TrDrawParams& params, const TrCamera&, TrDeclutterGrid&) {
-  device.SetUnitScale(params.unitMm);
   covered_ = {};
   if (mode_ == Mode::kIconRow) return DrawIconRow(device, params.night);
-  const MapRect items = LayOutItems({device, params.night, false});
+  // On a small screen large figures would cover the road ahead.
+  const double lengthMm = std::max(device.GetWidth(), device.GetHeight()) / device.GetPixelsPerMm();
+  device.SetUnitScale(params.unitMm * std::clamp(lengthMm / kFullSizeLengthMm, 0.5, 1.0));
+  DrawStrip(device, params.night);
+  device.SetUnitScale(params.unitMm);
+}
+
+void WarnPanel::DrawStrip(MapOutputDevice& device, bool isNight) {
+  const MapRect items = LayOutItems({device, isNight, false});
   if (items.IsEmpty()) return;
   covered_ = {items.left - kMargin, items.top - kMargin, items.right + kMargin, items.bottom + kMargin};
   device.FillRectAlpha(covered_, kFillColor, kFillOpacity);
   for (int i = 0; i < kFrameWidth; ++i) device.DrawFrame(covered_.Widened(-i), 1, kFrameColor);
-  LayOutItems({device, params.night, true});
+  LayOutItems({device, isNight, true});
 }
 
 MapRect WarnPanel::LayOutItems(Pass pass) {

@@ -31,6 +31,7 @@ private:
   void LayOut(Pass& pass, SymbolStyle symbol) const;
   void LayOut(Pass& pass, IconStyle& icon) const;
   void LayOut(Pass& pass, const WarnObject& object, TextStyle text) const;
+  void DrawStrip(MapOutputDevice& device, bool isNight);
   void DrawIconRow(MapOutputDevice& device, bool isNight);
   std::span<TrPresentation::Style> StylesOf(const WarnObject& object) const;
 
