@@ -118,6 +118,12 @@ void TrOnlineClient::AskWhetherItStillHolds(MessageCode code, std::u16string_vie
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   if (!isStarted_ || IdentityOf(login) == identity_) return;
+  // Somebody else's friends are others, and they must not see the car because this user's did.
+  if (!identity_.empty() && SharesPosition()) {
+    SetServiceMask(serviceMask_ & ~kChannelContacts);
+    app_.SetSettingsChanged();
+    prompts_.Add({u"@say_sharing_ended"});
+  }
   identity_ = IdentityOf(login);
   if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   messages_.ChangeIdentity(IdentityOfLogin(login));

@@ -79,6 +79,21 @@ TEST_F(Sharing, BeginsUnderTheLoginThatWasEnteredBeforeGoingOnline) {
   }
 }
 
+TEST_F(Sharing, EndsWhenSomebodyElseLogsIn) {
+  Start(kChannelContacts);
+  const auto logIn = [this](std::u16string_view login) { story.Do([login] { GetApp().SetLogin(login); }); };
+  logIn(u"ann");
+  EXPECT_TRUE(GetOnlineClient()->SharesPosition());
+  logIn(u"carl");
+  EXPECT_FALSE(GetOnlineClient()->SharesPosition());
+  Answer(u"Your friends see you only");
+  OpenMenu(story, u"settings_friends");
+  Choose(story, u"@monitoring_active");
+  ASSERT_TRUE(CloseScreens(story));
+  story.Restart();
+  EXPECT_TRUE(GetOnlineClient()->SharesPosition());
+}
+
 TEST_F(Sharing, StaysAsSetWhenSomethingElseIsChangedOnTheNextVisit) {
   Start(kChannelContacts);
   for (const bool on : {false, true}) {
