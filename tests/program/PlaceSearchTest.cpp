@@ -9,6 +9,7 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Format.h"
+#include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 #include "geo/earth/PlaneTransform.h"
 #include "mapdata/MapsDocument.h"
@@ -18,6 +19,7 @@
 #include "navi/picking/PointActions.h"
 #include "poidata/search/ChartLayers.h"
 #include "poidata/search/PoiText.h"
+#include "skin/cells/EditBoxCell.h"
 #include "style/TrResCatalog.h"
 #include "support/Navigator.h"
 #include "support/StorySearch.h"
@@ -84,6 +86,8 @@ TEST(PlaceSearch, NearestComeFirstWithTrueDistancesByKindOrName) {
   Type(story, u"\b\b\b\b\b\bčemp");
   const std::u16string chosen = ListRows().at(0);
   EXPECT_NE(chosen.find(u"Čempres"), chosen.npos);
+  const auto line = TopScreen()->GetKeyboard()->Find<EditBoxCell>(u"editbox");
+  EXPECT_EQ(line->GetCompletion().text, chosen.substr(0, chosen.rfind(u" (")));
   story.Press(kKeyEnter);
 
   // A second thought searches the same area, not that around the chosen place.

@@ -43,6 +43,7 @@ SearchResultList::SearchResultList() { SetSource(std::make_shared<RowSource>());
 void SearchResultList::Reset(Rows rows) {
   rows_ = rows;
   query_.reset();
+  SetFixedHint({});
   store_ = {};
   GetSource()->Clear();
 }
@@ -80,6 +81,7 @@ void SearchResultList::QueryObjects(std::u16string_view text) {
   const std::span<const SearchHit> hits = store_.Begin(text, true);
   nextLetters_ = store_.GetNextLetters().value_or(u"*");
   if (!hits.empty()) matchAt_ = hits[0].matchAt;
+  SetFixedHint(hits.empty() ? u"" : hits[0].name);  // A row also tells how far away the place is.
   FetchRows(kBatchRows);
 }
 
