@@ -76,6 +76,7 @@ private:
   TrDialog* const owner_;
   SettingsList& settings_;
   MenuHistory history_;
+  TrSkinDialog::Choices choices_;
 };
 
 std::u16string Runner::Run(std::u16string name) {
@@ -124,6 +125,7 @@ std::u16string Runner::RunMenu(const std::u16string& name) {
   MenuScreen screen(owner_, name);
   screen.SetSettingsList(&settings_);
   screen.History() = history_;
+  screen.KeepChoices(choices_);
   if (screen.DoModal() != kDialogOk) return {};
   history_ = screen.History();
   const bool needsQuestion = SameWord(screen.GetAction(), u"program_exit") && screen.GetLastPressMs() < kSureExitMs;

@@ -125,6 +125,17 @@ TEST(Pages, TheFirstKeyChoosesWhatTheScreenIsFor) {
   }
 }
 
+TEST(Pages, TheFirstKeyBehindTheWayBackFindsWhatWasChosen) {
+  Story story;
+  OpenMenu(story, u"menu_settings");
+  for (const auto* page : {u"settings_sound", u"menu_service"}) {
+    TapOn(story, page);
+    story.Press(kKeyEscape);
+    story.Press(kKeyDown);
+    EXPECT_EQ(Highlighted(), page);
+  }
+}
+
 TEST_F(OnlineStory, GoingBackFromANewContactKeepsTheUsersName) {
   Start(kChannelContacts);
   story.Do([] { GetApp().SetMonitoringNickname(u"Ann"); });

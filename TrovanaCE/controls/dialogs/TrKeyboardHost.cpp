@@ -118,10 +118,12 @@ void TrKeyboardHost::OnKeyPress(char16_t character) {
   Paint();
 }
 
+void TrKeyboardHost::FocusStart() { keyboard_->FocusFirst(); }
+
 void TrKeyboardHost::OnEnter() {
   const auto keyboard = keyboard_;
   if (!keyboard) return;
-  if (!keyboard->RestoreFocus()) return keyboard->FocusFirst();
+  if (!keyboard->RestoreFocus()) return FocusStart();
   keyboard->ClickFocused(CellEvent::kPress);
   keyboard->ClickFocused(CellEvent::kClick);
 }
@@ -132,7 +134,7 @@ bool TrKeyboardHost::OnArrowKey(int key) {
   if (keyboard_->FindFocusedCell()) {
     keyboard_->MoveFocus(key, true);
   } else {
-    keyboard_->FocusFirst();
+    FocusStart();
   }
   return true;
 }

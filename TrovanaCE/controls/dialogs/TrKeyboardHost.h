@@ -33,6 +33,8 @@ protected:
   void OnEnter() override;  // clicks the button that has the focus
   bool OnArrowKey(int key) override;
   void TickControl() override;
+  // Shows where the focus is to the first key.
+  virtual void FocusStart();
 
   // An action that nobody handles ends the screen, and its caller acts on it.
   virtual void DefaultAction() { EndOk(); }

@@ -127,7 +127,12 @@ void TrSkinDialog::SwitchMenu(std::u16string_view name) {
 
 // Actions
 
+void TrSkinDialog::FocusStart() {
+  if (!GetKeyboard()->FocusAction((*choices_)[GetScreenName()])) TrSkinScreenBase::FocusStart();
+}
+
 bool TrSkinDialog::OnAction(std::u16string_view action) {
+  if (!SameWord(action, u"menu_back")) (*choices_)[GetScreenName()] = action;
   if (IsGoAction(action)) {
     EndOk();
     return true;

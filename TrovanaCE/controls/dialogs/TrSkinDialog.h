@@ -19,6 +19,8 @@
 // the skin has been reloaded under it. Core thread only.
 #pragma once
 
+#include <map>
+
 #include "controls/dialogs/TrSkinScreenBase.h"
 #include "skin/TrResources.h"
 
@@ -36,6 +38,10 @@ public:
 
   // The settings whose values the menus' dynamic items show. The list must outlive the screen.
   void SetSettingsList(const SettingsList* settings) { settings_ = settings; }
+  // The button that was pressed last in each menu, by the menu's name. The first key finds it again, also in another screen
+  // that keeps the same choices. They must outlive the screen.
+  using Choices = std::map<std::u16string, std::u16string>;
+  void KeepChoices(Choices& choices) { choices_ = &choices; }
   // Goes on to the keyboard of the next language that the user types in.
   void NextKeyboardLanguage();
 
@@ -46,6 +52,7 @@ protected:
   bool OnInit() override;                       // binds the menu's layout
   void OnSize(int width, int height) override;  // binds it again
   void OnPaint() override;
+  void FocusStart() override;
   void SwitchMenu(std::u16string_view name) override;
 
   virtual bool LetsMapSleep() const { return true; }
@@ -67,6 +74,8 @@ private:
   bool OpenMenuAction(std::u16string_view action);
 
   const int mode_;
+  Choices ownChoices_;
+  Choices* choices_ = &ownChoices_;
   const SettingsList* settings_ = nullptr;
   TrResources::MenuTexts texts_;
   std::optional<uint32_t> textChanges_;  // The skin's count when the cells last read them.

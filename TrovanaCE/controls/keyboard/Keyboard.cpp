@@ -267,6 +267,16 @@ CellPtr Keyboard::HighlightFirstFocusable() {
 
 void Keyboard::FocusFirst() { SetFocus(HighlightFirstFocusable()); }
 
+bool Keyboard::FocusAction(std::u16string_view action) {
+  const CellPtr button = FindFocusable(root_.get(), [action](LayoutCell& cell) {
+    return cell.AsTextCell() && SameWord(cell.AsTextCell()->GetContent().GetInvoke(), action);
+  });
+  if (!button || action.empty()) return false;
+  SetFocus(button);
+  SetHighlighted(*button, true);
+  return true;
+}
+
 bool Keyboard::FocusMain() {
   const CellPtr main = FindFocusable(root_.get(), [](LayoutCell& cell) { return PlaceOf(cell) == KeyPlace::kFirst; });
   if (main) FocusFirst();

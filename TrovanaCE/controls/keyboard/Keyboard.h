@@ -79,8 +79,9 @@ public:
   // ---- The focus
   bool SetFocus(CellPtr cell);  // True when the focus changed.
   bool HasFocus() const { return focus_ != nullptr; }
-  void FocusFirst();  // the main button, or else the first one that isn't a way out
-  bool FocusMain();   // False when the layout has no main button that can be pressed now.
+  void FocusFirst();                             // the main button, or else the first one that isn't a way out
+  bool FocusAction(std::u16string_view action);  // False when no button that can be pressed now has this action.
+  bool FocusMain();                              // False when the layout has no main button that can be pressed now.
   // The cell that looks focused gets the focus back. False when there is none.
   bool RestoreFocus();
   CellPtr FindFocusedCell() const;
