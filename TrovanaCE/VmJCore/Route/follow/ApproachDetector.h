@@ -2,9 +2,10 @@
 //
 //   It has arrived when it is near the point, has no turn left to make, and comes no closer.
 //
-// That is plain at once when it is there, has passed the point or leaves the route; otherwise it takes three seconds. With a
-// turn left the car may be waiting at a light, or missing that turn, so there it has arrived only after two minutes. Where the
-// route only goes on from a yard to the road, or from chart to chart, waiting before that place means nothing.
+// That is plain at once when it is there, has passed the point or leaves the route; otherwise it takes three seconds.
+// With a turn left the car may be waiting at a light, or missing that turn, so there it has arrived only after two
+// minutes. Where the route only goes on from a yard to the road, or from chart to chart, waiting before that place means
+// nothing.
 #pragma once
 
 #include <algorithm>

@@ -103,8 +103,8 @@ bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   const bool differs = isMade && !isWorse && RouteListChanged(followed, records_);
   const bool isAskedFor =
       reason == MakeReason::kNewPoints || reason == MakeReason::kNewSettings || reason == MakeReason::kFirstFix;
-  // Who is told of a new route looks for it ahead of him, not behind his next stop. The next chart has the same roads under
-  // other numbers.
+  // Who is told of a new route looks for it ahead of him, not behind his next stop. The next chart has the same roads
+  // under other numbers.
   const bool isNextChart = reason == MakeReason::kBetterChart || reason == MakeReason::kLeftChart;
   const bool isNews = differs && !isAskedFor && !isNextChart && !old.empty() &&
                       RouteListChanged(FirstLeg(followed), FirstLeg(records_));

@@ -48,7 +48,7 @@ void TimeItems(const jNdxGraph& graph, Cost cost, std::span<jPathItem> items, Pa
   }
 }
 
-// A car that drives into a dead end has its path behind it. The driver must hear that, so the path leads him in and back.
+// A car that drives into a dead end has its path behind it. The driver must hear that, so the path leads in and back.
 template <class Cost>
 void TurnRoundInDeadEnd(const jNdxGraph& graph, Cost cost, const jRoadPoint& start, const jRoadPoint& finish,
                         std::vector<int32_t>& ways) {
