@@ -80,7 +80,7 @@ Core::Core(PresentPixels present) : presenter_(std::move(present)) {
 
 // Saves the user's data before the members are destroyed. After a failed start there is nothing to save.
 Core::~Core() {
-  app_.StopReplay();  // It gives back the stops that it has passed.
+  if (app_.GetReplayState()) app_.StopReplay();  // It gives back the stops that it has passed.
   app_.SaveSettings(true);
   app_.CloseHwKeys();
   ReleaseSkin();
