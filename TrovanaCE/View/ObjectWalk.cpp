@@ -8,6 +8,7 @@
 #include "TrUtils/NumCast.h"
 #include "View/MapObjects.h"
 #include "mapdata/ViewBoxes.h"
+#include "mapdata/chart/ChartDescriptor.h"
 
 namespace {
 
@@ -90,8 +91,16 @@ void TrPolylineBatch::FindChartsAbove() {
   box.bottom += kRowsBelow;
   for (const int chart : maps_->ChartsInView()) {
     if (chart == Sheet().chart) return;
-    above_.Add(maps_->GetChart(chart)->coverage, *camera_, box);
+    if (!LeavesRoads(chart)) above_.Add(maps_->GetChart(chart)->coverage, *camera_, box);
   }
+}
+
+// Zoomed out, a chart that says where its roads are may no longer draw them. Those below it show, and so must their names.
+bool TrPolylineBatch::LeavesRoads(int chart) const {
+  const bool hasRoads = maps_->GetDescriptor(chart)->Header().GetValue(ChartNumber::kRoadSheet).has_value();
+  return hasRoads && std::ranges::none_of(sheets_, [chart](const VisibleSheet& sheet) {
+           return sheet.chart == chart && sheet.roadScale != kNoValue;
+         });
 }
 
 TrPolylineBatch::Size TrPolylineBatch::SheetSize(double pixels) const {

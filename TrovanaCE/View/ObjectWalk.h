@@ -88,6 +88,7 @@ private:
 
   MapRect FindSheetClip() const;
   void FindChartsAbove();
+  bool LeavesRoads(int chart) const;
   void FindCoveredLand();
   void SetGaps();
   bool IsWorthDrawing() const;

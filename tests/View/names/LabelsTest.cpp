@@ -196,6 +196,15 @@ TEST(Labels, OfRoadsStandOnlyWhereNoOtherChartLiesAboveTheirs) {
   EXPECT_EQ(map.Count(kRed), 0);
   EXPECT_GT(map.Count(kBlue), kLetter);
   EXPECT_GT(map.Count(kGreen, {100, 0, kMapWidth, kMapHeight}), 3 * kLetter);
+  // Zoomed out, that chart leaves the roads of this one.
+  map.AddChart("town.trmap", {.box = {29, 59.5, 30, 60.5},
+                              .mapId = 3,
+                              .maxScale = 40000,
+                              .version = 2,
+                              .sheets = {{.name = "roads", .largestScale = 9'999}},
+                              .roadSheet = 0});
+  map.Draw();
+  EXPECT_GT(map.Count(kRed), 5 * kLetter);
 }
 
 TEST(Labels, OfStreetsTryBothHalves) {
