@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "TrUtils/logs/ErrorLog.h"
+
 namespace {
 
 // The start moves with the simulated car.
@@ -20,6 +22,13 @@ void RoutePlan::TakeChanges() {
   const std::optional<BookmarkPoint> start = plan_.start;
   Begin();
   plan_.start = start;
+}
+
+void RoutePlan::PassPoint() {
+  rest_ = Points();
+  points_.SetCurrent(plan_);
+  if (!points_.Save()) LogPrintf("The route points could not be saved.");
+  points_.SetCurrent(rest_);
 }
 
 bool RoutePlan::PutBack() {

@@ -12,8 +12,8 @@ public:
   void Begin() { plan_ = rest_ = Points(); }
   // What has changed without the drive was the user, and is the plan from now on. Must be called at each step of the drive.
   void TakeChanges();
-  // Must be called when the drive has reached a point.
-  void PassPoint() { rest_ = Points(); }
+  // Must be called when the drive has reached a point. The file keeps the plan, since a power cut may end the drive.
+  void PassPoint();
   // Puts back what the drive has used up. False when that was nothing.
   bool PutBack();
 
