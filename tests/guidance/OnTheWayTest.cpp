@@ -227,6 +227,20 @@ TEST_F(OnTheWay, WhoWaitsBeforeAYardsGateStillHasToTurnThere) {
   EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kRight);
 }
 
+// There is a turn before the gate, too.
+TEST_F(OnTheWay, WhoWaitsForMinutesNearAYardsGateIsStillLedOut) {
+  LandChart town({-1000, -1000}, {1000, 1000});
+  const int32_t street = town.Road({{-400, 0}, {400, 0}});
+  town.YardWay({{0, -200}, {0, -20}});
+  town.YardExit(town.YardWay({{0, -20}, {0, 0}}), street, 127);
+  town.YardWay({{-200, -20}, {0, -20}});
+  Open({town});
+  ASSERT_TRUE(land->Route({{-100, -20}, {300, 0}}));
+  for (double x = -100; x < -8; x += 3) Fix({x, -20}, 10, 90);
+  for (int second = 0; second < 150; ++second) Fix({-8, -20}, 0, 90);
+  EXPECT_LT(land->manager->GetRouteView().GetDistanceToManeuver(), 10);
+}
+
 // The driver misses the turn, and the road ends after one piece or two.
 TEST_F(OnTheWay, ADeadEndHasAWayBack) {
   for (const int pieces : {1, 2}) {

@@ -223,7 +223,9 @@ bool RouteTracking::HasArrived(bool isOnRoute) {
   const GeoPoint here = lastFix_->position;
   const jRouteRecord& record = *keeper_.Maker().Current();
   const double toDoorM = std::min(GeoDistanceM(record.finish.matched, here), GeoDistanceM(record.finish.point, here));
-  if (place == kOnItsWay && IsStop(record.finishKind) && toDoorM < kAtDoorM) {
+  if (place == kOnItsWay && !IsStop(record.finishKind)) {
+    restM = DBL_MAX;  // Nobody parks at a gate, or at a border.
+  } else if (place == kOnItsWay && toDoorM < kAtDoorM) {
     place = kBeforePoint;
     restM = kAtDoorM;
   }
