@@ -176,6 +176,14 @@ TEST_F(Dangers, ACameraRightBehindATurnIsKnownFromFarAway) {
   ExpectOnceAt(atCorner, 500);
 }
 
+// The corridor ends with the road that the camera stands at.
+TEST_F(Dangers, ACameraAtALongStraightRoadIsKnownInTime) {
+  const DangerId camera = Put(ObjectLayer::kCameras, {5, -1500}, Facing(180));
+  Route(-2500);
+  DriveTo(0);
+  ExpectOnceAt(camera, 500);
+}
+
 // Lanes are shown only from signs that lie on the route.
 TEST_F(Dangers, ARouteThatIsMadeInSightOfASignFindsItOnTheWay) {
   Put(ObjectLayer::kSigns, {5, 300}, {.sides = {{{170}}}});

@@ -131,7 +131,8 @@ void jRouteAhead::Search(Known& known, MapPoint point) const {
 void jRouteAhead::LookBehindTurn(Known& known, MapPoint point) const {
   const Piece& first = pieces_[known.piece - dropped_];
   const double untilM = first.startM + first.lengthM + 2 * halfWidthM_;
-  known.isFound = isWhole_ || endM_ > untilM;
+  const bool isNearTurn = first.lengthM - known.onPiece.alongM <= 3 * halfWidthM_;
+  known.isFound = isWhole_ || !isNearTurn || endM_ > untilM;
   if (!known.isFound) return;
   for (size_t next = known.piece - dropped_ + 1; next < pieces_.size() && pieces_[next].startM <= untilM; ++next) {
     const std::optional<Location> location = LocateOn(pieces_[next], point);
