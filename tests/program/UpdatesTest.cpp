@@ -192,6 +192,19 @@ TEST_F(UpdatesTest, ADownloadWaitsWhileTheProgramIsOffline) {
   EXPECT_TRUE(story.WaitUntil([] { return Edition() == 1; }));
 }
 
+TEST_F(UpdatesTest, ADownloadThatWaitsCanBeStopped) {
+  server.SetFault("items", {Fault::kStall, 100'000});
+  Download(u"Newer 1.1");
+  story.Do([] { GetApp().SetReceiveUpdates(false); });
+  server.SetFault("items", {});
+  TapOn(story, u"Newer");
+  TapOn(story, u"interrupt");
+  EXPECT_FALSE(ScreenShows(u"Newer"));
+  story.Do([] { GetApp().SetReceiveUpdates(true); });
+  story.Wait(20'000);
+  EXPECT_EQ(Edition(), 0);
+}
+
 // A kill leaves the device as it is at that moment: nothing is flushed, saved or tidied up any more.
 TEST_F(UpdatesTest, AKillDuringADownloadLeavesTheOldChartAndTheNextOneGoesOn) {
   namespace fs = std::filesystem;

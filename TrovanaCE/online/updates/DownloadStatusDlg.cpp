@@ -30,11 +30,11 @@ private:
   void OnEdit() override {}  // A tap only selects.
   void EnableButtons() override { EnableButton(kInterrupt, CanInterrupt()); }
 
-  // Only a download that still runs can be stopped.
+  // Also a download that waits can be stopped.
   bool CanInterrupt() const {
     const auto selected = static_cast<size_t>(GetSelectedIndex());
     const std::span<const MapUpdateClient::Download> downloads = client_.GetDownloads();
-    return selected < downloads.size() && downloads[selected].session.IsRunning();
+    return selected < downloads.size() && !downloads[selected].IsOver();
   }
   void OnInterrupt() {
     const int selected = GetSelectedIndex();

@@ -268,15 +268,14 @@ void MapUpdateClient::OnDownloadFailed(const CatalogItem& item, ErrorClass) {
 }
 
 void MapUpdateClient::Interrupt(size_t index) {
-  if (index < downloads_.size() && downloads_[index].session.IsRunning()) {
+  if (index < downloads_.size() && !downloads_[index].IsOver()) {
     downloads_.erase(downloads_.begin() + static_cast<std::ptrdiff_t>(index));
   }
 }
 
 void MapUpdateClient::SetOnline(bool on) {
   for (Download& download : downloads_) {
-    const bool isOver = download.percent == 100 || download.percent == Download::kFailed;
     if (!on) download.session.Cancel();
-    if (on && !isOver && !download.session.IsRunning()) Fetch(download, 0);
+    if (on && !download.IsOver() && !download.session.IsRunning()) Fetch(download, 0);
   }
 }

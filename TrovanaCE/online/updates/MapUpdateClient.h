@@ -24,6 +24,8 @@ public:
     int32_t percent = 0;
     uint32_t furthest = 0;  // the most bytes that an attempt has had
     int failures = 0;       // since then
+
+    bool IsOver() const { return percent == 100 || percent == kFailed; }
   };
 
   explicit MapUpdateClient(SrvProtProcessManager& processes) : processes_(processes) {}
@@ -37,7 +39,7 @@ public:
 
   // In the order in which they began. Finished and failed ones stay listed.
   std::span<const Download> GetDownloads() const { return downloads_; }
-  // Stops a download that runs and takes it off the list. What it has fetched is kept for a later one.
+  // Stops a download that runs or waits, and takes it off the list. What it has fetched is kept for a later one.
   void Interrupt(size_t index);
   // The program goes offline or online. Meanwhile the downloads wait, since somebody may have to pay for each byte.
   void SetOnline(bool on);
