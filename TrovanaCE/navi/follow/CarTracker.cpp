@@ -129,7 +129,7 @@ bool CarTracker::SimulateAlongPoints(std::span<const GeoPoint> points) {
 
 bool CarTracker::StartSimulation() {
   if (path_.Elements().empty() || !gps_) return false;
-  view_.Route().Plan().Begin();
+  if (!simulating_) view_.Route().Plan().Begin();
   simulating_ = atSimulationStart_ = true;
   simulatedKmh_ = kSlowestKmh;
   lastSimulationTick_.reset();
