@@ -138,7 +138,7 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
     const HistoryRecord& record = *records[i];
     if (record.isOutgoing != sent || (peer && !SameWord(record.user, *peer))) continue;
     const std::u16string time = FormatDateTime(record.time, false);
-    const std::u16string info = peer ? time : InOneLine(FormatWide(u"%s(%s)", record.text, time));
+    const std::u16string info = peer ? time : InOneLine(FormatWide(u"%s (%s)", record.text, time));
     screen.items.AddAction(InOneLine(peer ? record.text : record.user), kShow, false, kRow, info).index =
         static_cast<int32_t>(i);
   }

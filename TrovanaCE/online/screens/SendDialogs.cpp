@@ -24,7 +24,7 @@ public:
   MonitoringDlg(TrDialog* owner, std::u16string_view fixedRecipients)
       : ItemsScreen(owner, u"SendMessage", u"send_message_title"), fixedRecipients_(fixedRecipients) {
     title = Localize(u"@text_message");
-    if (!fixedRecipients.empty()) title = FormatWide(u"%s(%s)", title, fixedRecipients);
+    if (!fixedRecipients.empty()) title = FormatWide(u"%s (%s)", title, fixedRecipients);
   }
 
   void AddContacts(const UsersList& users) {
