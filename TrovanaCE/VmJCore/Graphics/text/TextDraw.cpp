@@ -148,9 +148,15 @@ void DrawTextWrapped(jGraphics& g, const MapRect& box, std::u16string_view strin
   }
   text->wrapped = string;
   const int lines = WrapText(g, text->wrapped, width, u' ', false);
-  const int height = (box.bottom - box.top) / lines;
+  int height = (box.bottom - box.top) / lines;
   std::u16string_view rest = text->wrapped;
-  for (int top = box.top;; top += height) {
+  int top = box.top;
+  // Lines that share a large box would stand far apart. In the middle of it they stay together.
+  if ((align & kAlignBaseline) == kAlignBaseline) {
+    height = std::min(height, MeasureText(g, rest.substr(0, rest.find(u'\n'))).height * 4 / 3);
+    top += (box.bottom - box.top - height * lines) / 2;
+  }
+  for (;; top += height) {
     const size_t end = rest.find(u'\n');
     DrawTextAligned(g, {box.left, top, box.right, top + height}, rest.substr(0, end), align, textColor, haloColor,
                     style);

@@ -237,6 +237,14 @@ TEST_F(TextTest, PlacesTextInABox) {
   EXPECT_EQ(Lit(5), std::pair(25, 55));
   EXPECT_EQ(Lit(45), std::pair(35, 55));
 
+  // In the middle they stay together.
+  g_->Clear(0);
+  DrawTextWrapped(*g_, {0, 0, 45, 100}, u"aaa aa", kAlignLeft | kAlignBaseline, kWhite, 0, {});
+  EXPECT_EQ(Lit(25).second, 0);
+  EXPECT_GT(Lit(40).second, 0);
+  EXPECT_GT(Lit(60).second, 0);
+  EXPECT_EQ(Lit(75).second, 0);
+
   // Measured as it is drawn: what was drawn before plays no part.
   g_->Clear(0);
   SetFontStyle(*g_, {.bold = true});
