@@ -38,8 +38,8 @@ public:
 
   // The settings whose values the menus' dynamic items show. The list must outlive the screen.
   void SetSettingsList(const SettingsList* settings) { settings_ = settings; }
-  // The button that was pressed last in each menu, by the menu's name. The first key finds it again, also in another screen
-  // that keeps the same choices. They must outlive the screen.
+  // The button that was pressed last in each menu, by the menu's name. The first key finds it again, also in another
+  // screen that keeps the same choices. They must outlive the screen.
   using Choices = std::map<std::u16string, std::u16string>;
   void KeepChoices(Choices& choices) { choices_ = &choices; }
   // Goes on to the keyboard of the next language that the user types in.

@@ -97,8 +97,8 @@ public:
   bool HasFocusedKey() const { return FindFocusedKey() != nullptr; }
   // Left and right lead to the keys, up and down out of them. False when another control gets the arrow.
   bool MoveAmongKeys(int32_t key);
-  // Taps the highlighted key. The highlight stays there, or goes to the nearest key that can be typed next. False when no
-  // key is highlighted.
+  // Taps the highlighted key. The highlight stays there, or goes to the nearest key that can be typed next. False when
+  // no key is highlighted.
   bool TapFocusedKey();
 
   // ---- Ticks. True asks for a repaint.

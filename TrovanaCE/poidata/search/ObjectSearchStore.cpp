@@ -16,8 +16,8 @@ namespace {
 // Enough for a long name with accents.
 constexpr int kMaxSpellings = 1000;
 
-// What each typed letter stands for: itself first, then its accented forms. A word index tells some accented capitals from
-// their small letters, so each of these stands for both.
+// What each typed letter stands for: itself first, then its accented forms. A word index tells some accented capitals
+// from their small letters, so each of these stands for both.
 const std::u16string& SpellingKeyMap() {
   static const std::u16string keyMap = [] {
     std::u16string pairs;
