@@ -209,17 +209,19 @@ TEST_F(Friends, EachUserOfTheDeviceReadsTheirOwnMessages) {
   Start();
   story.Do([&] { write(u"one"); });
   story.Wait(5000);
+  logIn(u"ann");
+  EXPECT_EQ(read(), Texts{u"one"}) << "Nobody had logged in before.";
   logIn(u"c/rl");
   EXPECT_EQ(read(), Texts());
   story.Restart();
   story.Do([&] { write(u"two"); });
   story.Wait(5000);
-  logIn(u"");
+  logIn(u"ann");
   EXPECT_EQ(read(), Texts{u"one"});
   story.Do([&] { write(u"three"); });
   logIn(u"c/rl");
   EXPECT_EQ(read(), Texts{u"two"});
-  logIn(u"");
+  logIn(u"ann");
   story.Restart();
   EXPECT_EQ(read(), (Texts{u"one", u"three"}));
 }

@@ -60,8 +60,13 @@ void MessageHistory::Open(const ClientIdentity& user) {
 }
 
 void MessageHistory::ChangeUser(const ClientIdentity& user) {
+  FileRecord usual, own;
+  const bool isFirst = user_ == ClientIdentity() && path_ == UsualPath() && !GetFileRecord(OwnPath(user), own);
+  if (isFirst) {
+    user_ = user;
+    return;
+  }
   const bool isSaved = SaveNew();
-  FileRecord usual;
   if (path_ == UsualPath() && GetFileRecord(path_, usual)) {
     if (!isSaved || !platform::MoveFile(path_, OwnPath(user_)))
       LogText("The old user's messages could not be put away");

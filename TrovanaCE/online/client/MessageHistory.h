@@ -1,6 +1,7 @@
 // Keeps and saves every text message and route offer that was sent or received, oldest first. Users who log in by turns on one
-// device have a history each: a file has the usual name until another user logs in, and then one of its owner's. Core thread
-// only.
+// device have a history each: a file has the usual name until another user logs in, and then one of its owner's. Where
+// nobody had logged in, the first who does goes on with what is there: it is theirs, also when a lost login is entered again.
+// Core thread only.
 #pragma once
 
 #include <deque>
