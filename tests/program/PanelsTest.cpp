@@ -102,7 +102,8 @@ TEST_F(Panels, ThatHaveNotChangedPublishComposeAndLookUpNothing) {
 
 // Only a new maneuver or icon has a picture composed, which takes memory.
 TEST_F(Panels, AWarmFrameAllocatesNothingWhileTheDistanceFalls) {
-  story.Do([] {
+  story.Do([&] {
+    GetApp().SetRouteFinish(line->ToGeo(states.at(100).at));  // The panel tells each 10 metres of the last kilometre.
     GetApp().SetAutoScaleMode(AutoScale::kNone);
     View().SetCamera({.scale = 5000, .pitchDeg = 60}, false);
   });

@@ -4,8 +4,7 @@
 #include <ranges>
 
 #include "VmJCore/Route/graph/RoadTables.h"
-#include "guidance/maneuvers/ClearWords.h"
-#include "guidance/maneuvers/JunctionRules.h"
+#include "guidance/maneuvers/JunctionWords.h"
 #include "guidance/maneuvers/RoadObjects.h"
 
 namespace maneuvers {
@@ -59,7 +58,7 @@ bool MergeIntoOneTurn(ManeuverNode& first, ManeuverNode& second) {
   if (first.edge.kind == kRoundaboutRoad || OffersOtherRoad(second)) return false;
   if (IsKeep(first.type) && OffersTurn(first, left)) return false;
   const double bend = AngleDiffDeg(second.next->edge.startAngle, first.edge.endAngle);
-  if (ClassifyByAngle(std::fabs(bend)) != kTurn || (bend < 0) != left) return false;
+  if (std::fabs(bend) < kKeepLimit || std::fabs(bend) >= kTurnLimit || (bend < 0) != left) return false;
   first.type = kTurn;
   first.left = left;
   first.announce = second.announce;
@@ -111,7 +110,7 @@ bool SeemsToBeTurn(const ManeuverNode& turn, const ManeuverNode& earlier) {
 
 // The word for a turn can't wait until the car has passed a junction right before it that the driver would take for the
 // place. So he hears of that one, too: "Go straight ahead, then turn right".
-void GuidePastSimilarRoad(ManeuverNode& maneuver) {
+void GuidePastSimilarRoad(const ManeuverContext& context, ManeuverNode& maneuver) {
   constexpr double kTooCloseM = 25;
   if (!maneuver.announce || maneuver.type == kNone || maneuver.type == kKeepCentre) return;
   if (maneuver.edge.kind == kRoundaboutRoad) return;
@@ -120,7 +119,7 @@ void GuidePastSimilarRoad(ManeuverNode& maneuver) {
   for (ManeuverNode* earlier = maneuver.prev; earlier && earlier->type == kNone && metres < kTooCloseM;
        metres += earlier->length, earlier = earlier->prev) {
     if (earlier != similar && !SeemsToBeTurn(maneuver, *earlier)) continue;
-    if (std::fabs(earlier->turnAngle) < kKeepLimit || MeanChosenRoad(kKeepCentre, *earlier)) {
+    if (std::fabs(earlier->turnAngle) < kKeepLimit || LeadsStraightAhead(context, *earlier)) {
       earlier->type = kKeepCentre;
     } else if (earlier->left == maneuver.left) {
       earlier->type = kTurn;
@@ -155,7 +154,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
 }  // namespace
 
 void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
-  for (ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(node);
+  for (ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(context, node);
   for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
 }
 

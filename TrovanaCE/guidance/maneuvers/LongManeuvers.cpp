@@ -4,7 +4,7 @@
 
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
-#include "guidance/maneuvers/JunctionRules.h"
+#include "guidance/maneuvers/JunctionWords.h"
 
 namespace maneuvers {
 
@@ -20,6 +20,11 @@ bool LeavesToTheLeft(const ManeuverEdge& exit, const ManeuverEdge& ring) {
   return AngleDiffDeg(exit.startCornerAngle, ring.startCornerAngle) < 0;
 }
 
+// True when the link is no mere connection for a car that comes to it from the other road, or leaves it there.
+bool Outranks(const ManeuverEdge& link, const ManeuverEdge& other) {
+  return link.rank > other.rank || other.speed <= link.speed / 2;
+}
+
 bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
   // At a fork the driver doesn't see yet that one of the roads turns back, so he hears which to take.
   if (!node.next->next || !(node.type == kTurn || node.type == kSharpTurn)) return false;
@@ -33,8 +38,7 @@ bool IsTwoStepUTurn(const ManeuverContext& context, const ManeuverNode& node) {
   const ManeuverEdge& link = node.next->edge;
   if (link.graphLength > (link.kind == kCrossover ? 2 * unit : 3 * unit / 2)) return false;
   // A link that outranks both its neighbours is a road of its own.
-  return link.graphLength <= unit ||
-         !(Dominates(link, link, node.edge) && Dominates(link, link, node.next->next->edge));
+  return link.graphLength <= unit || !Outranks(link, node.edge) || !Outranks(link, node.next->next->edge);
 }
 
 // Two different streets are reached by two turns, however short the link between them is. Where a name is missing, two
@@ -89,7 +93,8 @@ void RoundaboutTracker::Leave(ManeuverNode& node) {
 void DetectTwoStepUTurns(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
   for (ManeuverNode& node : nodes.first(nodes.size() - 1)) {
     ManeuverNode& link = *node.next;
-    if (node.type == kSharpTurn && !node.edge.twoWay && !link.edge.twoWay && node.edge.yard == link.edge.yard) {
+    const bool leadsBack = node.type == kSharpTurn && std::fabs(node.turnAngle) >= kTurnLimit;
+    if (leadsBack && !node.edge.twoWay && !link.edge.twoWay && node.edge.yard == link.edge.yard) {
       node.type = kUturn;  // The route crosses from one carriageway to the other.
     } else if (IsTwoStepUTurn(context, node) && MayBeOneStreet(node.edge, link.edge, link.next->edge)) {
       node.type = kUturn;
@@ -138,7 +143,8 @@ void ClassifyYardGate(const ManeuverContext& context, ManeuverNode& last, const 
   last.turnAngle = chosen.relAngle = AngleDiffDeg(chosen.startAngle, last.edge.endAngle);
   chosen.relAngleMirrored = std::fabs(chosen.relAngle);
   last.left = chosen.relAngle < 0;
-  last.type = ClassifyFork(context, last, chosen, straightOn);
+  last.branches = {straightOn};
+  ChooseWords(context, last, chosen);
   (route.layer == RouterKind::kRoads ? last.objectTo : last.objectAt) = kYard;
 }
 

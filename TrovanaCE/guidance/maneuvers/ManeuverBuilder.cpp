@@ -4,10 +4,9 @@
 #include <ranges>
 
 #include "VmJCore/Route/roads/MapRouter.h"
-#include "guidance/maneuvers/ClearWords.h"
 #include "guidance/maneuvers/CloseManeuvers.h"
 #include "guidance/maneuvers/EdgeGeometry.h"
-#include "guidance/maneuvers/JunctionRules.h"
+#include "guidance/maneuvers/JunctionWords.h"
 #include "guidance/maneuvers/LongManeuvers.h"
 #include "guidance/maneuvers/RoadObjects.h"
 
@@ -24,22 +23,15 @@ bool FitsRoads(MapRouter& router, const jRouteRecord& route) {
   return graph && !route.IsEmpty() && router.Source().MetresPerUnit() > 0 && std::ranges::all_of(route.ways, exists);
 }
 
-ManeuverType ClassifyByBranches(const ManeuverContext& context, const ManeuverNode& node) {
-  const ManeuverEdge& chosen = node.next->edge;
-  if (chosen.element == -node.edge.element) return kUturn;
-  const std::span<const ManeuverEdge> choices = Choices(node);
-  if (choices.size() > 1) return ClassifyJunction(context, node);
-  if (choices.size() == 1) return ClassifyFork(context, node, chosen, choices.front());
-  const ManeuverType type = ClassifyBend(node.edge, chosen);
-  return type == kNone && !node.branches.empty() ? kMerge : type;
-}
-
 void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
-  node.type = ClassifyByBranches(context, node);
+  const ManeuverEdge& chosen = node.next->edge;
+  if (chosen.element == -node.edge.element) {
+    node.type = kUturn;
+  } else {
+    ChooseWords(context, node, chosen);
+  }
+  if (node.type == kNone && Choices(node).empty() && !node.branches.empty()) node.type = kMerge;
   node.objectAt = RoadObjectAt(node.edge);
-  const bool leavesSideRoad = node.objectAt == kSideRoad && node.next->edge.kind != kSideRoad;
-  if (node.type == kNone && leavesSideRoad) node.type = ClassifyByAngle(std::fabs(node.turnAngle));
-  ChooseClearWords(node);
 }
 
 void SumDistances(std::span<ManeuverNode> nodes) {
@@ -87,7 +79,6 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
   AddRoadObjects(context, nodes);
   for (ManeuverNode& node : junctions) {
     if (node.type == kMerge && !IsHighwayMerge(node)) node.type = kNone;
-    if (node.type == kTurn && PointsBack(node)) node.type = kSharpTurn;
   }
   LinkCloseManeuvers(context, nodes);
 

@@ -11,8 +11,7 @@
 namespace maneuvers {
 
 // Angles in degrees, measured from straight on.
-constexpr double kStraightTolerance = 3;  // Below it a road is practically straight.
-constexpr double kSlightBend = 10;        // A smaller bend is no maneuver.
+constexpr double kSlightBend = 10;  // A smaller bend is no maneuver.
 constexpr double kStraightMargin = 22.5;
 constexpr double kKeepLimit = 30;   // Below it the driver keeps to a side rather than turns.
 constexpr double kForkSpread = 40;  // Roads that lie closer together form a fork.
