@@ -47,6 +47,9 @@ void CrossingBeforeTrident(Streets& s) {
 void RoadBackBeforeTurn(Streets& s) {
   s.Add({{14, -500}, {14, -32}, {0, 0}, {-250, 433}}).Add({{14, -32}, {286, -260}}).Add({{0, 0}, {433, 250}});
 }
+void BendBeforeTurn(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {24, 32}, {264, 352}}).Add({{0, 0}, {-394, 70}}).Add({{24, 32}, {344, -208}});
+}
 void RoadBetweenTwoTurns(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}).Add({{-500, 0}, {0, 0}, {25, 0}, {60, 0}, {500, 0}});
   s.Add({{25, 0}, {25, 400}}).Add({{60, 0}, {60, 400}});
@@ -85,6 +88,7 @@ TEST(QuickTurnsTest, TheLastWordComesInTimeAndBehindOtherRoads) {
       {RoadBeforeFork, {0, -450}, {-153, 423}, "keepleft; ", 26},
       {CrossingBeforeTrident, {0, -450}, {0, 450}, "keepcenter; ", 31},
       {RoadBackBeforeTurn, {14, -450}, {390, 225}, "turnright; ", 26},
+      {BendBeforeTurn, {0, -450}, {304, -178}, "turnright; ", 40},
       {RoadBetweenTwoTurns, {0, -450}, {60, 350}, "turnright; turnleft; "},
       {TwoHalfTurns, {0, -450}, {450, 20}, "rightagainright; turnright; "},
       {SlipLane, {0, -450}, {450, 25}, "turnright; "},

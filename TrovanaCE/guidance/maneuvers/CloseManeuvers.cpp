@@ -96,35 +96,19 @@ ManeuverNode* LinkNearPair(ManeuverNode& first, ManeuverNode& second) {
   return &second;
 }
 
-// True when a driver who was told of a turn would take the route's bend at an earlier junction for it, since another road
-// leads to the other side there.
-bool SeemsToBeTurn(const ManeuverNode& turn, const ManeuverNode& earlier) {
-  constexpr double kWideForkDeg = 80;
-  if (turn.type != kTurn && turn.type != kSharpTurn) return false;
-  const double side = turn.left ? -1 : 1, bend = side * earlier.turnAngle;
-  return std::ranges::any_of(earlier.branches, [&](const ManeuverEdge& branch) {
-    const double apart = bend - side * branch.relAngle;
-    return branch.allowed && apart > 0 && bend > (apart < kWideForkDeg ? kSlightBend : kKeepLimit);
-  });
-}
-
 // The word for a turn can't wait until the car has passed a junction right before it that the driver would take for the
 // place. So he hears of that one, too: "Go straight ahead, then turn right".
-void GuidePastSimilarRoad(const ManeuverContext& context, ManeuverNode& maneuver) {
+void GuidePastSimilarRoad(const ManeuverContext& context, const ManeuverNode& maneuver) {
   constexpr double kTooCloseM = 25;
   if (!maneuver.announce || maneuver.type == kNone || maneuver.type == kKeepCentre) return;
   if (maneuver.edge.kind == kRoundaboutRoad) return;
-  const ManeuverNode* similar = FindSimilarJunction(maneuver).node;
-  double metres = maneuver.length;
-  for (ManeuverNode* earlier = maneuver.prev; earlier && earlier->type == kNone && metres < kTooCloseM;
-       metres += earlier->length, earlier = earlier->prev) {
-    if (earlier != similar && !SeemsToBeTurn(maneuver, *earlier)) continue;
-    if (std::fabs(earlier->turnAngle) < kKeepLimit || LeadsStraightAhead(context, *earlier)) {
-      earlier->type = kKeepCentre;
-    } else if (earlier->left == maneuver.left) {
-      earlier->type = kTurn;
-    }
-    return;
+  const SimilarJunction similar = FindSimilarJunction(maneuver);
+  if (similar.metres >= kTooCloseM) return;
+  ManeuverNode& earlier = *similar.node;
+  if (std::fabs(earlier.turnAngle) < kKeepLimit || LeadsStraightAhead(context, earlier)) {
+    earlier.type = kKeepCentre;
+  } else if (earlier.left == maneuver.left) {
+    earlier.type = kTurn;
   }
 }
 
@@ -154,7 +138,7 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
 }  // namespace
 
 void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
-  for (ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(context, node);
+  for (const ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(context, node);
   for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
 }
 

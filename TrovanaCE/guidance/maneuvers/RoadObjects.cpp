@@ -50,6 +50,18 @@ bool MayBeMeant(const ManeuverNode& maneuver, const ManeuverNode& earlier, const
   return isTurn && isBetween(side * branch.relAngle, kKeepLimit, kTurnLimit);
 }
 
+// True when a driver who was told of a turn would take the route's bend at an earlier junction for it, since another road
+// leads to the other side there.
+bool SeemsToBeTurn(const ManeuverNode& turn, const ManeuverNode& earlier) {
+  constexpr double kWideForkDeg = 80;
+  if (turn.type != kTurn && turn.type != kSharpTurn) return false;
+  const double side = turn.left ? -1 : 1, bend = side * earlier.turnAngle;
+  return std::ranges::any_of(earlier.branches, [&](const ManeuverEdge& branch) {
+    const double apart = bend - side * branch.relAngle;
+    return branch.allowed && apart > 0 && bend > (apart < kWideForkDeg ? kSlightBend : kKeepLimit);
+  });
+}
+
 // Sets markDistance, and on a bridge which of its junctions is meant.
 void CountSideRoads(const ManeuverContext& context, ManeuverNode& node) {
   constexpr double kCountFromM = 500, kDoubtM = 100, kMinMarkM = 300;
@@ -154,11 +166,12 @@ SimilarJunction FindSimilarJunction(const ManeuverNode& maneuver) {
   constexpr double kFarM = 1000;
   double metres = 0;
   for (const ManeuverNode* node = &maneuver; metres < kFarM; node = node->prev) {
-    const ManeuverNode* earlier = node->prev;
+    ManeuverNode* earlier = node->prev;
     if (!earlier || earlier->type != kNone) break;
     metres += node->length;
     const auto isSimilar = [&](const ManeuverEdge& branch) { return MayBeMeant(maneuver, *earlier, branch); };
-    if (std::ranges::any_of(earlier->branches, isSimilar)) return {earlier, metres};
+    if (std::ranges::any_of(earlier->branches, isSimilar) || SeemsToBeTurn(maneuver, *earlier))
+      return {earlier, metres};
   }
   return {};
 }

@@ -14,10 +14,10 @@ uint32_t RoadObjectAt(const ManeuverEdge& edge);
 // The nodes must have their type and their objectAt.
 void AddRoadObjects(const ManeuverContext& context, std::span<ManeuverNode> nodes);
 struct SimilarJunction {
-  const ManeuverNode* node = nullptr;
+  ManeuverNode* node = nullptr;
   double metres = std::numeric_limits<double>::infinity();  // to the maneuver
 };
-// Returns the last junction before a maneuver where the driver could do the same, if there is one.
+// Returns the last junction before a maneuver where the driver could do the same, or would seem to, if there is one.
 SimilarJunction FindSimilarJunction(const ManeuverNode& maneuver);
 
 }  // namespace maneuvers
