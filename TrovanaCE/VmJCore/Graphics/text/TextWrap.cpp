@@ -1,6 +1,8 @@
 // Fitting text into a width.
 #include "VmJCore/Graphics/text/TextState.h"
 
+constexpr char16_t kHyphen = u'-';
+
 int WrapText(jGraphics& g, std::u16string& string, int width, char16_t breakChar, bool keepBreakChar) {
   TextState* text = TextOf(g);
   int lines = 1;
@@ -29,12 +31,13 @@ int WrapText(jGraphics& g, std::u16string& string, int width, char16_t breakChar
       continue;
     }
     if (text) run += static_cast<double>(text->AdvanceOf(text->GlyphOf(c))) / 1024;
-    if (c == breakChar) {
+    const bool endsPart = c == kHyphen && run <= width && (breakAt == string.npos || string[breakAt] == kHyphen);
+    if (c == breakChar || endsPart) {
       breakAt = i;
       if (text) stylesAtBreak = text->styles;
     } else if (run > width && breakAt != string.npos) {
       if (text) text->SelectStyles(stylesAtBreak);
-      if (keepBreakChar) {
+      if (keepBreakChar || string[breakAt] != breakChar) {
         string.insert(++breakAt, 1, u'\n');
       } else {
         string[breakAt] = u'\n';

@@ -83,7 +83,7 @@ TextBox MeasureTextBox(jGraphics& g, std::u16string_view text);
 TextSize MeasureTextChars(jGraphics& g, std::u16string_view text, double* widths);
 
 // Wraps the text to the width by inserting line feeds. Each replaces the last breakChar that fits, or follows it when
-// that is kept; a line without one breaks between letters. Returns the number of lines.
+// that is kept; a line without one breaks behind a hyphen, or else between letters. Returns the number of lines.
 int WrapText(jGraphics& g, std::u16string& text, int width, char16_t breakChar, bool keepBreakChar);
 // Returns how many characters from the start fit into the width. `fitted` receives their size.
 size_t FitText(jGraphics& g, std::u16string_view text, int width, TextSize* fitted = nullptr);

@@ -204,6 +204,9 @@ TEST_F(TextTest, WrapsAtTheLastBreakThatFits) {
       {u"aaa aaa", 35, true, u"aaa \naaa", 2},
       {u"aa aa aa", 55, false, u"aa aa\naa", 2},
       {u"aa aaaaa", 35, false, u"aa\naaa\naa", 3},
+      {u"a-a-aaa", 55, false, u"a-a-\naaa", 2},  // a long name breaks between its parts
+      {u"aa-a", 35, false, u"aa-\na", 2},
+      {u"aa a-aa", 55, false, u"aa\na-aa", 2},
       {u"aa\naaaa", 35, false, u"aa\naaa\na", 3},
       {u"<b>aa</b>aa", 35, false, u"<b>aa</b>a\na", 2},
       {u"aaa", 5, false, u"a\na\na", 3},  // a letter that is too wide stands alone
