@@ -223,16 +223,16 @@ bool RouteTracking::HasArrived(bool isOnRoute) {
   const GeoPoint here = lastFix_->position;
   const jRouteRecord& record = *keeper_.Maker().Current();
   const double toDoorM = std::min(GeoDistanceM(record.finish.matched, here), GeoDistanceM(record.finish.point, here));
-  if (place == kOnItsWay && !IsStop(record.finishKind)) {
-    restM = DBL_MAX;  // Nobody parks at a gate, or at a border.
-  } else if (place == kOnItsWay && toDoorM < kAtDoorM) {
+  const bool isStop = IsStop(record.finishKind);
+  if (place == kOnItsWay && isStop && toDoorM < kAtDoorM) {
     place = kBeforePoint;
     restM = kAtDoorM;
   }
   // Who stands at one stop hasn't reached the next one, however near that is.
   const bool isNearerToLast = setOffAt_.IsSet() && GeoDistanceM(setOffAt_, here) < restM;
   if (isNearerToLast && restM > jApproachDetector::kThereM) restM = DBL_MAX;
-  return approach_.Step(restM, keeper_.GetFixTick(), place);
+  // Nobody parks at a gate, or at a border, with a turn left before it.
+  return approach_.Step(restM, keeper_.GetFixTick(), place) && (isStop || place != kOnItsWay);
 }
 
 jApproachDetector::Place RouteTracking::PlaceOnRoute() const {
