@@ -10,6 +10,7 @@
 #include "geo/earth/PlaneTransform.h"
 #include "poidata/search/SearchState.h"
 #include "skin/LetterCase.h"
+#include "style/PoiTagIndex.h"
 
 namespace {
 
@@ -66,6 +67,7 @@ std::vector<uint16_t> ObjectSearchStore::GetTypeCodes() const {
 }
 
 void ObjectSearchStore::SetDictionary(TrDictionary* dictionary, PoiTagIndex* typeNames) {
+  typeNames_ = dictionary ? typeNames : nullptr;
   for (Source& source : sources_) {
     source.search.SetTypeFilter(dictionary);
     source.search.SetTypeNames(typeNames);
@@ -93,21 +95,31 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
   hits_.clear();
   hasMore_ = false;
   nextLetters_ = findNextLetters ? std::optional(std::u16string()) : std::nullopt;
-  int fruitfulSearches = 0;
-  SearchState spellings(SpellingKeyMap(), ToSmallLetters(text));
-  for (int i = 0; i < kMaxSpellings; ++i) {
-    const std::optional<std::u16string> spelling = spellings.CurrentCombination();
-    if (!spelling) break;
-    // What was typed may also be a word for a class, which no index has.
-    const size_t known = CountKnownLetters(*spelling);
-    if (i == 0 || known == spelling->size()) {
-      for (Source& source : sources_) fruitfulSearches += Search(source, *spelling);
-    }
-    spellings.Next(known + 1);
-  }
+  // Behind a word for a class, which no index has, the name begins.
+  const size_t nameAt = typeNames_ && !sources_.empty() ? typeNames_->Match(text) : 0;
+  int fruitfulSearches = SearchSpellings(text, 0);
+  if (nameAt != 0) fruitfulSearches += SearchSpellings(text, nameAt);
   if (fruitfulSearches > 1) Merge(text.empty());
   if (GetObjectSet() && !GetObjectSet()->IsLayer()) PutNearerNamesakesFirst();
   return hits_;
+}
+
+// Tries what the letters of the name may stand for. Returns how many searches had hits.
+int ObjectSearchStore::SearchSpellings(std::u16string_view text, size_t nameAt) {
+  const std::u16string typed = ToSmallLetters(text);
+  int fruitfulSearches = 0;
+  SearchState spellings(SpellingKeyMap(), typed.substr(nameAt));
+  for (int i = 0; i < kMaxSpellings; ++i) {
+    const std::optional<std::u16string> spelling = spellings.CurrentCombination();
+    if (!spelling) break;
+    const size_t known = CountKnownLetters(*spelling);
+    // What was typed may also be only a word for a class.
+    if ((i == 0 && nameAt == 0) || known == spelling->size()) {
+      for (Source& source : sources_) fruitfulSearches += Search(source, typed.substr(0, nameAt) + *spelling);
+    }
+    spellings.Next(known + 1);
+  }
+  return fruitfulSearches;
 }
 
 // Returns how many of the letters begin a word of any set.

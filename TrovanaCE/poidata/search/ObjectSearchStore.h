@@ -70,6 +70,7 @@ private:
     ObjectSearch search;
   };
 
+  int SearchSpellings(std::u16string_view text, size_t nameAt);
   size_t CountKnownLetters(std::u16string_view spelling) const;
   bool Search(Source& source, std::u16string_view spelling);
   void RemoveTwins();
@@ -77,6 +78,7 @@ private:
   void Merge(bool isWholeList);
 
   std::vector<Source> sources_;
+  PoiTagIndex* typeNames_ = nullptr;
   bool isByDistance_ = false;
   std::vector<SearchHit> hits_;
   bool hasMore_ = false;

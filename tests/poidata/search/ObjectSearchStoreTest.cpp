@@ -6,6 +6,8 @@
 #include "geo/earth/PlaneTransform.h"
 #include "mapdata/ObjectSets.h"
 #include "poidata/search/SearchState.h"
+#include "style/PoiTagIndex.h"
+#include "style/TrDictionary.h"
 
 namespace {
 
@@ -67,6 +69,25 @@ TEST(ObjectSearchStore, FindsAccentedNamesThatAreTypedWithoutAccents) {
   // The key of the plain letter can be tapped, too.
   EXPECT_EQ(Find(store, u"бер").size(), 2u);
   for (const char16_t letter : {u'е', u'ё'}) EXPECT_NE(store.GetNextLetters()->find(letter), std::u16string::npos);
+}
+
+TEST(ObjectSearchStore, FindsAccentedNamesBehindAWordForTheirClass) {
+  TrDictionary classes;
+  classes.ParseText(
+      u"<dict><objects><category acron=\"A\" name=\"a\" flags=\"0b1010000\">"
+      u"<obj acron=\"CAFE__\" name=\"Cafe\" code=\"1\" flags=\"0b0\"/></category></objects></dict>",
+      1);
+  PoiTagIndex words;
+  words.Reset(&classes);
+  ASSERT_TRUE(words.Add(u"CAFE__", u"cafe"));
+  words.Sort();
+  ObjectSearchStore store;
+  store.SetObjectSet(Places({{u"Češka", At(0, 0)}, {u"Cesta", At(0, 0)}}));
+  store.SetDictionary(&classes, &words);
+  for (const auto* text : {u"cafe češ", u"cafe cešk", u"češ"}) EXPECT_EQ(Find(store, text), Names{u"Češka"});
+  EXPECT_EQ(Find(store, u"cafe ce").size(), 2u);
+  EXPECT_EQ(Find(store, u"cafe").size(), 2u);
+  EXPECT_TRUE(classes.IsAllSearched());
 }
 
 // Two towns of one name.
