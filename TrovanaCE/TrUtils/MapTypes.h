@@ -1,4 +1,4 @@
-// The points and boxes that everything about the map speaks in. Three kinds of coordinates exist, and they have types
+// The points and boxes that everything about the map speaks in. Four kinds of coordinates exist, and they have types
 // of their own so that they can't be mixed up:
 //   GeoPoint    degrees
 //   MapPoint    map units: 360 / 2^32 degree, x = longitude, y = latitude, growing north; longitudes wrap

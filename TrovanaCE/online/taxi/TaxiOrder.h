@@ -1,7 +1,7 @@
 // A taxi order as the user fills it in, with the tariffs that the service has sent and the price that follows from both.
 //
-// An order has at most two points: where the taxi picks up, and where it goes. It is never written to a file. Core thread
-// only.
+// An order has at most two points: where the taxi picks up, and where it goes. The form is never written to a file, but an
+// order that waits to be sent is, as other messages are. Core thread only.
 #pragma once
 
 #include <cstdint>
