@@ -117,6 +117,14 @@ bool TrLabelList::HasNameOf(uint64_t object) const {
   return std::ranges::find(items_, object, &Item::object) != items_.end();
 }
 
+bool TrLabelList::IsRepeatedNear(ScreenPoint anchor, int32_t distance, std::u16string_view text) const {
+  return std::ranges::any_of(items_, [&](const Item& item) {
+    const ScreenPoint other = item.style.placed.anchor;
+    return item.isOfRoad && std::abs(other.x - anchor.x) < distance && std::abs(other.y - anchor.y) < distance &&
+           TextOf(item) == text;
+  });
+}
+
 void TrLabelList::Add(const TrCamera& camera, uint64_t object, const MapLabel& label) {
   MapPoint place;
   if (!camera.ScreenToMap3D(label.style.placed.anchor, place)) return;

@@ -40,6 +40,8 @@ public:
 
   // An object has one name only. Ask before another one takes room.
   bool HasNameOf(uint64_t object) const;
+  // True when a road within so many pixels bears the same name: both carriageways of a street do.
+  bool IsRepeatedNear(ScreenPoint anchor, int32_t distance, std::u16string_view text) const;
   void Add(const TrCamera& camera, uint64_t object, const MapLabel& label);
   void DrawAll(MapOutputDevice& device) const;
 

@@ -184,7 +184,8 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
     shift.y = -Pixels(pass.device.MmToPixels(style.size * params.unitMm * 0.5)) - kAboveLine;
   }
   pass.device.PlaceText(place.anchor, shift, style, label.text);
-  if (isAlong && style.placed.box.right - style.placed.box.left > place.length) return true;
+  const int32_t width = style.placed.box.right - style.placed.box.left;
+  if (isAlong && (width > place.length || names.IsRepeatedNear(place.anchor, width, label.text))) return true;
   if (label.isOfRoad && CrossesPlace(pass.placeRoom, style.placed, label.direction)) return false;
   if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return true;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);

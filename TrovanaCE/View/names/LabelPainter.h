@@ -1,7 +1,7 @@
 // Places the symbols and names of the map. Each name needs room of its own: the first to ask gets it. Core thread only.
 //
-// So a street's name is missing when another took its room, when it is longer than the street on the screen, or when the
-// chart doesn't have it at this scale.
+// So a street's name is missing when another took its room, when it is longer than the street on the screen, when it
+// stands right beside already, on the other carriageway, or when the chart doesn't have it at this scale.
 #pragma once
 
 #include <array>

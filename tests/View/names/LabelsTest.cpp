@@ -9,6 +9,7 @@ using namespace std::string_literals;
 
 namespace {
 
+constexpr uint32_t kYellow = 0x00FCF8;
 constexpr int kLetter = 105;  // whole pixels of one letter of size 2
 
 Value Text(std::u16string_view text) { return {kText, 0, text}; }
@@ -205,6 +206,25 @@ TEST(Labels, OfRoadsStandOnlyWhereNoOtherChartLiesAboveTheirs) {
                               .roadSheet = 0});
   map.Draw();
   EXPECT_GT(map.Count(kRed), 5 * kLetter);
+}
+
+TEST(Labels, StandOnOneCarriagewayOfAStreetOnly) {
+  const auto look = [](uint32_t color, std::u16string_view text) {
+    return std::vector<Value>{Text(text), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
+  };
+  TestSheet sheet;
+  sheet.Line({{20, 40}, {180, 40}}, look(kRed, u"Street"), kLabelClass);
+  sheet.Line({{20, 65}, {180, 65}}, look(kBlue, u"Street"), kLabelClass);
+  sheet.Line({{20, 90}, {180, 90}}, look(kGreen, u"Avenue"), kLabelClass);
+  sheet.Line({{20, 150}, {180, 150}}, look(kYellow, u"Street"), kLabelClass);  // It has gone around the block.
+  TestMap map(sheet);
+  for (int frame = 0; frame < 2; ++frame) {
+    map.Draw();
+    EXPECT_GT(map.Count(kRed), 5 * kLetter) << frame;
+    EXPECT_EQ(map.Count(kBlue), 0) << frame;
+    EXPECT_GT(map.Count(kGreen), 5 * kLetter) << frame;
+    EXPECT_GT(map.Count(kYellow), 5 * kLetter) << frame;
+  }
 }
 
 TEST(Labels, OfStreetsTryBothHalves) {
