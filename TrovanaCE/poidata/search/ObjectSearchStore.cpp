@@ -36,6 +36,19 @@ const std::u16string& SpellingKeyMap() {
   return keyMap;
 }
 
+// The text's words, whatever parts them, as the word index compares them.
+std::vector<std::u16string> TypedWords(std::u16string_view text) {
+  std::u16string capitals = ToPlainLetters(text);
+  for (char16_t& c : capitals) c = WcharToUpper(c);
+  std::vector<std::u16string> words;
+  ForEachWord(capitals, [&](size_t begin) {
+    size_t end = begin;
+    while (end < capitals.size() && !IsWordDelimiter(capitals[end])) ++end;
+    words.push_back(capitals.substr(begin, end - begin));
+  });
+  return words;
+}
+
 }  // namespace
 
 void ObjectSearchStore::SetObjectSet(std::shared_ptr<const MapObjectSet> set, int chart) {
@@ -92,6 +105,28 @@ int ObjectSearchStore::GetResultLimit() const {
 }
 
 std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bool findNextLetters) {
+  FindAsTyped(text, findNextLetters);
+  if (hits_.empty() && GetObjectSet() && !GetObjectSet()->IsLayer()) FindByItsWords(text);
+  return hits_;
+}
+
+void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
+  const std::vector<std::u16string> words = TypedWords(text);
+  const std::u16string& longest = *std::ranges::max_element(words, {}, &std::u16string::size);
+  if (longest.empty() || longest.size() == text.size()) return;
+  const std::optional<std::u16string> nextLetters = nextLetters_;
+  FindAsTyped(longest, false);
+  std::erase_if(hits_, [&words](SearchHit& hit) {
+    hit.matchAt = -1;
+    const std::u16string name = ToPlainLetters(hit.name);
+    return std::ranges::any_of(words, [&name](const auto& word) { return FindWord(name, word) == kNoMatch; });
+  });
+  if (!hits_.empty()) return;
+  nextLetters_ = nextLetters;
+  hasMore_ = false;
+}
+
+void ObjectSearchStore::FindAsTyped(std::u16string_view text, bool findNextLetters) {
   hits_.clear();
   hasMore_ = false;
   nextLetters_ = findNextLetters ? std::optional(std::u16string()) : std::nullopt;
@@ -101,7 +136,6 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
   if (nameAt != 0) fruitfulSearches += SearchSpellings(text, nameAt);
   if (fruitfulSearches > 1) Merge(text.empty());
   if (GetObjectSet() && !GetObjectSet()->IsLayer()) PutNearerNamesakesFirst();
-  return hits_;
 }
 
 // Tries what the letters of the name may stand for. Returns how many searches had hits.

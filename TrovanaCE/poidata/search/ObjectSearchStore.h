@@ -54,7 +54,8 @@ public:
   void SetSortAttribute(uint16_t attribute, bool ascending);
   void SetBigTowns(const ParamXml& catalog);
 
-  // The hits hold until the next search. Finding the next letters takes some more time.
+  // When no town or street has the text as it stands, its words may begin any words of the name: "N 2nd St" finds North
+  // 2nd Street. The hits hold until the next search. Finding the next letters takes some more time.
   std::span<const SearchHit> Begin(std::u16string_view text, bool findNextLetters = false);
   std::span<const SearchHit> Hits() const { return hits_; }
   // The most hits that a search gives; -1 without a set.
@@ -70,6 +71,8 @@ private:
     ObjectSearch search;
   };
 
+  void FindAsTyped(std::u16string_view text, bool findNextLetters);
+  void FindByItsWords(std::u16string_view text);
   int SearchSpellings(std::u16string_view text, size_t nameAt);
   size_t CountKnownLetters(std::u16string_view spelling) const;
   bool Search(Source& source, std::u16string_view spelling);

@@ -90,6 +90,31 @@ TEST(ObjectSearchStore, FindsAccentedNamesBehindAWordForTheirClass) {
   EXPECT_TRUE(classes.IsAllSearched());
 }
 
+TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
+  ObjectSetWriter writer(ObjectSetKind::kStreets);
+  const uint16_t town = writer.AddCategory(u"Newton", u"Newton");
+  for (const auto* name : {u"North 2nd Street", u"South 2nd Street", u"North 3rd Street", u"улица Ленина",
+                           u"Ленинский проспект", u"Avenue d'Ostende", u"Avenue Saint-Charles", u"Rue Saint-Michel",
+                           u"Boulevard Charles III", u"Fürst-Franz-Josef-Strasse"}) {
+    writer.AddNamed(At(0, 0), name, town);
+  }
+  ObjectSearchStore store;
+  store.SetObjectSet(std::make_shared<MapObjectSet>(OpenSet(writer)));
+  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"N 2nd St", u"North 2nd Street"},
+                                                               {u"N. 2nd", u"North 2nd Street"},
+                                                               {u"ул. Ленина", u"улица Ленина"},
+                                                               {u"Ленина улица", u"улица Ленина"},
+                                                               {u"d'ostende", u"Avenue d'Ostende"},
+                                                               {u"av ostende", u"Avenue d'Ostende"},
+                                                               {u"saint charles", u"Avenue Saint-Charles"},
+                                                               {u"furst franz", u"Fürst-Franz-Josef-Strasse"}};
+  for (const auto& [typed, name] : cases) EXPECT_EQ(Find(store, typed), Names{name}) << WcsToMb(typed);
+  EXPECT_FALSE(store.GetNextLetters()) << "any letter may follow";
+  for (const auto* typed : {u"N 4th St", u"Ostend Road", u"x", u"-", u"2nd 3rd"}) {
+    EXPECT_EQ(Find(store, typed), Names{}) << WcsToMb(typed);
+  }
+}
+
 // Two towns of one name.
 TEST(ObjectSearchStore, ListsTheStreetOfTheNearerTownBeforeItsNamesake) {
   ObjectSetWriter writer(ObjectSetKind::kStreets);
