@@ -234,11 +234,11 @@ TEST_F(Sharing, TellsNothingOfASimulatedCar) {
   story.Wait(10'000);
   ASSERT_TRUE(GetApp().GetReplayState());
   story.Command(u"dp_text");
-  EXPECT_TRUE(ScreenShows(u"@say_no_gps_pos"));
+  EXPECT_TRUE(ScreenShows(u"@say_demo_drive"));
   CloseScreens(story);
   OpenMenu(story, u"taxi_user");
   TapOn(story, u"taxi_add_from_gpspos");
-  EXPECT_TRUE(ScreenShows(u"@taxi_no_gps_signal"));
+  EXPECT_TRUE(ScreenShows(u"@say_demo_drive"));
 }
 
 }  // namespace

@@ -18,6 +18,10 @@ using TimeLabel = TrDynObjLayer::TimeLabel;
 // The remembered position expires, so that a report by hot key doesn't use the place where a menu was opened long ago.
 constexpr uint32_t kRememberedForMs = 60000;
 
+std::u16string_view WhyThereIsNoPosition() {
+  return GetApp().GetReplayState() ? u"@say_demo_drive" : u"@say_no_gps_pos";
+}
+
 NaviOnlineLayers* Layers() { return View() ? &View()->OnlineLayers() : nullptr; }
 
 }  // namespace
@@ -50,7 +54,7 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
   if (!maps || !Layers()) return;
   const GeoPoint position = TakeEventPosition();
   if (!position.IsSet()) {
-    ShowMessage(Localize(u"@say_no_gps_pos"));
+    ShowMessage(WhyThereIsNoPosition());
     return;
   }
   Layers()->Reports().AddLocalObject(static_cast<uint32_t>(event), position);
@@ -65,7 +69,7 @@ void AppOnlineLayers::SendRoadEvent(RoadEvent event) {
 void AppOnlineLayers::SendEventText(TrDialog* owner) {
   const GeoPoint position = GetRealPosition();
   if (!position.IsSet() || !IsReceiveUpdates()) {
-    ShowMessage(position.IsSet() ? u"@say_server_connection_off" : u"@say_no_gps_pos");
+    ShowMessage(position.IsSet() ? u"@say_server_connection_off" : WhyThereIsNoPosition());
     return;
   }
   const MapsDocument* maps = GetMapsDocument();
