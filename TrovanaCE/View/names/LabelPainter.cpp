@@ -71,12 +71,12 @@ std::u16string_view ReadSymbol(std::u16string_view text, SymbolStyle& symbol) {
 // --- Names
 
 // A road's number on a coloured shield: "~r2E6FB7~A1".
-bool TakeShieldColor(std::u16string_view& text, uint32_t& color) {
-  if (!text.starts_with(u"~r")) return false;
-  color = ParseHexColor(text.substr(2));
+std::optional<uint32_t> TakeShieldColor(std::u16string_view& text) {
+  if (!text.starts_with(u"~r")) return std::nullopt;
+  const uint32_t color = ParseHexColor(text.substr(2));
   text.remove_prefix(1);
   if (const size_t end = text.find(u'~'); end != text.npos) text.remove_prefix(end + 1);
-  return true;
+  return color;
 }
 
 // As wide as the number with half its height on both sides.
@@ -173,11 +173,10 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   if (!ReadLabel(pass, label, boxKind) || names.HasNameOf(pass.walk.ObjectKey())) return true;
   TextStyle& style = label.style;
   ScreenPoint shift = {0, std::exchange(style.offset.y, 0)};
-  uint32_t shieldColor;
-  const bool hasShield = TakeShieldColor(label.text, shieldColor);
-  if (hasShield && pass.walk.IsBelowChart()) return true;
-  const bool isAlong = place.length > 0 && !hasShield;
-  label.isOfRoad = isAlong || hasShield;
+  const std::optional<uint32_t> shieldColor = TakeShieldColor(label.text);
+  if (shieldColor && pass.walk.IsBelowChart()) return true;
+  const bool isAlong = place.length > 0 && !shieldColor;
+  label.isOfRoad = isAlong || shieldColor;
   if (isAlong) {
     label.direction = place.direction;
     style.angleDeg = place.direction.angleDeg;
@@ -191,7 +190,7 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),
                   pass.ColorOf(ColorFamily::kText, style.colors.foreground)};
-  if (hasShield) AddShield(pass.ColorOf(ColorFamily::kTextBackground, shieldColor), boxKind, label);
+  if (shieldColor) AddShield(pass.ColorOf(ColorFamily::kTextBackground, *shieldColor), boxKind, label);
   names.Add(pass.camera, pass.walk.ObjectKey(), label);
   return true;
 }
