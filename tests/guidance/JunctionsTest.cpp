@@ -31,6 +31,10 @@ void Roundabout(Streets& s) {
   s.AddRoundabout({0, 20}).Add({{0, -500}, {0, 0}}).Add({{0, 40}, {0, 500}});
   s.Add({{20, 20}, {500, 20}}).Add({{-20, 20}, {-500, 20}});
 }
+// The first exit leads back along the circle.
+void ExitBackwards(Streets& s) {
+  s.AddRoundabout({0, 20}).Add({{0, -500}, {0, 0}}).Add({{0, 40}, {0, 500}}).Add({{20, 20}, {24, -20}, {60, -400}});
+}
 void Carriageways(Streets& s, double otherX) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{otherX, 500}, {otherX, 0}, {otherX, -500}}, kOneWay);
   s.Add({{0, 0}, {otherX, 0}});
@@ -142,6 +146,8 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Roundabout, {-400, 20}, "cycle 3 exit"},
       {Roundabout, {15, 33}, "cycle 2 exit"},  // It ends there.
       {Roundabout, {15, 33}, "cycle 2 exit", {15, 7}},
+      {ExitBackwards, {0, 400}, "cycle 2 exit"},
+      {ExitBackwards, {55, -350}, "cycle 1 exit"},
       {Dual, {-20, -400}, "uturn"},
       {LeftDual, {20, -400}, "uturnright"},
       {River, {400, 0}, "turnright tobridge"},

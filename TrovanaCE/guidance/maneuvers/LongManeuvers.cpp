@@ -15,9 +15,11 @@ namespace {
 // After a shorter stretch of roundabout the driver still remembers which exit to take.
 constexpr double kRemindOfExitM = 100;
 
-// Farther on a small roundabout bends across the exit, so only the first metres of both tell.
-bool LeavesToTheLeft(const ManeuverEdge& exit, const ManeuverEdge& ring) {
-  return AngleDiffDeg(exit.startCornerAngle, ring.startCornerAngle) < 0;
+// An exit may lead sharply back, so its side is told by the way round from the ring behind the car. Farther on a small
+// roundabout bends across the exit, so only the first metres count.
+bool LeavesToTheLeft(const ManeuverNode& node, const ManeuverEdge& exit, const ManeuverEdge& ring) {
+  const double behind = node.edge.endCornerAngle + 180;
+  return NormalizeDeg360(exit.startCornerAngle - behind) < NormalizeDeg360(ring.startCornerAngle - behind);
 }
 
 // True when the link is no mere connection for a car that comes to it from the other road, or leaves it there.
@@ -66,7 +68,7 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
   if (node.edge.kind != kRoundaboutRoad) return true;
   for (const ManeuverEdge& exit : node.branches) {
     if (!exit.allowed || exit.kind == kRoundaboutRoad) continue;
-    ++(LeavesToTheLeft(exit, chosen) ? entry_->count2 : entry_->count);
+    ++(LeavesToTheLeft(node, exit, chosen) ? entry_->count2 : entry_->count);
   }
   return true;
 }
@@ -82,7 +84,7 @@ void RoundaboutTracker::End(bool leftTraffic) {
 void RoundaboutTracker::Leave(ManeuverNode& node) {
   const ManeuverEdge& exit = node.next->edge;
   const auto ring = std::ranges::find_if(node.branches, [](auto& b) { return b.allowed && b.kind == kRoundaboutRoad; });
-  const bool left = ring != node.branches.end() && LeavesToTheLeft(exit, *ring);
+  const bool left = ring != node.branches.end() && LeavesToTheLeft(node, exit, *ring);
   entry_->left = node.left = left;
   if (left) entry_->count = entry_->count2;
   node.type = kTurn;
