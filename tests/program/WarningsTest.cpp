@@ -102,11 +102,14 @@ TEST_F(Warnings, ACameraIsAnnouncedOnceAndShownWithAFallingDistance) {
   EXPECT_EQ(Spoken(story), Said{"in0500 radar1"});
 }
 
-// A fast car hears of cameras from twice as far, so those behind the first may come into reach at the same moment.
+// A fast car hears of cameras from twice as far, so those behind the first may come into reach at the same moment. The first
+// two watch a lane each, and are one to the driver.
 TEST_F(Warnings, CamerasThatComeIntoReachTogetherAreAllNamed) {
-  PutObjects(
-      story, ObjectLayer::kOwnCameras,
-      {{u"RADAR1", Sea(1750), {{kFacing, 180}}}, {u"RADAR1", Sea(1530), {{kFacing, 180}}}, {u"RADAR1", Sea(1500)}});
+  PutObjects(story, ObjectLayer::kOwnCameras,
+             {{u"RADAR1", Sea(1750), {{kFacing, 180}}},
+              {u"RADAR1", Sea(1530), {{kFacing, 180}}},
+              {u"RADAR1", Sea(1505)},
+              {u"RADAR1", Sea(1500)}});
   SailTo(800, 50);
   SailTo(1490, 90);
   EXPECT_EQ(Spoken(story), (Said{"in0600 radar1", "in0500 radar1", "in0600 radar1"}));

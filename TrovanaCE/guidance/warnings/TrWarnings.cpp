@@ -1,6 +1,7 @@
 #include "guidance/warnings/TrWarnings.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VmJCore/Route/RouteHooks.h"
 #include "VmJCore/Route/RouteManager.h"
@@ -153,8 +154,14 @@ void TrWarnings::NameCameras() {
   }
   std::ranges::sort(unnamed, {}, &DangerHit::distanceM);
   for (const DangerHit& camera : unnamed) {
-    AnnounceMapObject(camera);
-    if (guard_.Remembers(camera.id)) namedCameras_.push_back(camera.id);
+    // Each lane may have a camera of its own, and to the driver they are one.
+    constexpr double kOnePlaceM = 20;
+    const bool isNamed = std::ranges::any_of(zones, [&](const DangerZone& zone) {
+      return zone.code == camera.code && std::fabs(zone.distanceM - camera.distanceM) < kOnePlaceM &&
+             std::ranges::count(namedCameras_, zone.id) != 0;
+    });
+    if (!isNamed) AnnounceMapObject(camera);
+    if (isNamed || guard_.Remembers(camera.id)) namedCameras_.push_back(camera.id);
   }
 }
 
