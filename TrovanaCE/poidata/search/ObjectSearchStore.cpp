@@ -112,15 +112,16 @@ std::span<const SearchHit> ObjectSearchStore::Begin(std::u16string_view text, bo
 
 void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
   const std::vector<std::u16string> words = TypedWords(text);
-  const std::u16string& longest = *std::ranges::max_element(words, {}, &std::u16string::size);
-  if (longest.empty() || longest.size() == text.size()) return;
+  if (words[0].empty()) return;
   const std::optional<std::u16string> nextLetters = nextLetters_;
-  FindAsTyped(longest, false);
-  std::erase_if(hits_, [&words](SearchHit& hit) {
-    hit.matchAt = -1;
-    const std::u16string name = ToPlainLetters(hit.name);
-    return std::ranges::any_of(words, [&name](const auto& word) { return FindWord(name, word) == kNoMatch; });
-  });
+  for (const std::u16string& word : words) {
+    FindAsTyped(word, false);
+    std::erase_if(hits_, [&words](const SearchHit& hit) {
+      const std::u16string name = ToPlainLetters(hit.name);
+      return std::ranges::any_of(words, [&name](const auto& typed) { return FindWord(name, typed) == kNoMatch; });
+    });
+    if (!hasMore_) break;  // A page has room for all names with "2nd", but not for those with "Street".
+  }
   if (!hits_.empty()) return;
   nextLetters_ = nextLetters;
   hasMore_ = false;

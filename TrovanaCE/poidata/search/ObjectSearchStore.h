@@ -32,7 +32,7 @@ struct SearchHit {
   int category = -1;       // This is a town's region or a street's town.
   double distanceKm = -1;  // It is negative when unknown.
   std::u16string name;
-  int matchAt = -1;  // The typed text begins here in the name. It is -1 when the text matched the object's class.
+  int matchAt = -1;  // The word that was found begins here in the name. It is -1 when the text matched the class.
 };
 
 class ObjectSearchStore {

@@ -98,9 +98,12 @@ TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
                            u"Boulevard Charles III", u"Fürst-Franz-Josef-Strasse"}) {
     writer.AddNamed(At(0, 0), name, town);
   }
+  // More than a page of them share a word.
+  for (int i = 0; i < 400; ++i) writer.AddNamed(At(0, 0), MbToWcs("Quarry " + std::to_string(i) + " Street"), town);
   ObjectSearchStore store;
   store.SetObjectSet(std::make_shared<MapObjectSet>(OpenSet(writer)));
   const std::pair<const char16_t*, const char16_t*> cases[] = {{u"N 2nd St", u"North 2nd Street"},
+                                                               {u"N 2nd Street", u"North 2nd Street"},
                                                                {u"N. 2nd", u"North 2nd Street"},
                                                                {u"ул. Ленина", u"улица Ленина"},
                                                                {u"Ленина улица", u"улица Ленина"},
