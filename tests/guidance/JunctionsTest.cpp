@@ -67,7 +67,22 @@ void Corner(Streets& s) { s.AddCurve({{0, -500}, {0, 0}}).AddCurve({{0, 0}, {300
 void CurveInTwoPieces(Streets& s) {
   s.AddCurve({{0, -500}, {0, 0}, {4, 15}, {12, 28}}).AddCurve({{12, 28}, {25, 36}, {40, 40}, {500, 40}});
 }
+void TightCurve(Streets& s) {
+  s.AddCurve({{0, -500}, {0, 0}, {1, 5}, {4.4, 10.6}}).AddCurve({{4.4, 10.6}, {10, 14}, {15, 15}, {500, 15}});
+}
 void Jog(Streets& s) { s.Add({{0, -500}, {0, 0}, {4, 4}, {4, 500}}).Add({{0, 0}, {-400, 0}}); }
+void JogAtCrossing(Streets& s) {
+  s.Add({{0, -500}, {0, 0}, {3, 4}, {3, 500}}).Add({{0, 0}, {-250, 433}}).Add({{3, 4}, {400, 4}});
+}
+void SmallRoundabout(Streets& s) {
+  demo::Line ring;
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = std::numbers::pi * (i / 4.0 - 0.5);
+    ring.push_back(demo::Vec{0, 6} + demo::Vec{std::cos(angle), std::sin(angle)} * 6);
+  }
+  s.Add(ring, {.speedKmh = 30, .speedBackKmh = 0, .kind = RoadKind::kRoundabout});
+  s.Add({{0, -500}, {0, 0}}).Add({ring[2], {500, 6}}).Add({ring[4], {0, 500}});
+}
 void ForkThatTurnsBack(Streets& s) {
   s.Add({{0, -500}, {0, 0}, {0, 500}}, kOneWay).Add({{0, 0}, {-12, 36}, {-60, -400}}, kOneWay);
   s.Add({{-12, 36}, {-200, 300}}, kOneWay);
@@ -162,6 +177,10 @@ TEST(JunctionsTest, EachJunctionGetsItsKindSideAndCount) {
       {Bends, {550, 250}, ""},
       {Corner, {250, 0}, "turnright"},
       {CurveInTwoPieces, {450, 40}, ""},
+      {TightCurve, {450, 15}, ""},
+      {JogAtCrossing, {3, 450}, ""},
+      {SmallRoundabout, {450, 6}, "cycle 1 exit"},
+      {SmallRoundabout, {0, 450}, "cycle 2 exit"},
       {Jog, {4, 450}, ""},
       {ForkThatTurnsBack, {-54, -350}, "keepleft then uturn; uturn"},
       {OwnStreetBendsMore, {397, 211}, "2 turnright"},
@@ -218,6 +237,7 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       {kStreet, {{37, kStreet}, {-15, kNoEntry}}, ""},
       {kStreet, {{40, kStreet}, {95, kStreet}}, ""},
       {kStreet, {{20, kStreet}, {95, kStreet}, {-95, kStreet}}, ""},
+      {kMain, {{50, kMain}, {-110, kStreet}}, ""},
       {kStreet, {{80, kStreet}, {120, kNoEntry}}, "turnright"},
       {kStreet, {{90, kStreet}, {140, kStreet}}, "turnright"},
       {kStreet, {{155, kStreet}, {95, kStreet}, {0, kStreet}}, "rapid turnright"},
@@ -256,6 +276,21 @@ TEST(JunctionsTest, ADriverHearsWhichOfTheRoadsToTake) {
       EXPECT_EQ(InstructionsWhenOthersClose(maps, list.route, false), expected) << "case " << &one - cases;
     }
   }
+}
+
+TEST(JunctionsTest, WhoLeavesTheirStreetStraightOnHearsItOnlyWhenItHasAName) {
+  constexpr Road kOwn = {.street = 1000};
+  Streets streets;
+  streets.AddCurve({{0, -500}, {0, 0}}, kOwn).AddCurve({{0, 0}, {-320, 380}}, kOwn).Add({{0, 0}, {0, 500}});
+  MapsDocument& maps = streets.Open();
+  Navigator car(maps);
+  ASSERT_TRUE(car.Route({streets.At({0, -450}), streets.At({0, 450})}));
+  jRouteRecord record = car.View().GetManeuvers()->route;
+  const std::shared_ptr<MapRouter> router = RouteMapSet(maps).GetRouter(0);
+  EXPECT_EQ(Instructions(*BuildManeuverList(*router, record), false), "");
+  record.names = {u"Main Street"};
+  record.itemNames = {0, jRouteRecord::kNoName};
+  EXPECT_EQ(Instructions(*BuildManeuverList(*router, record), false), "keepright");
 }
 
 TEST(JunctionsTest, TurningBackOnTheSpotIsNoTurnToOneSide) {

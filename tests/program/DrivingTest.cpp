@@ -67,6 +67,13 @@ TEST_F(Driving, ARedLightBeforeTheFinishIsNoArrivalHoweverFarTheCarMayStray) {
   EXPECT_FALSE(GetApp().IsRoute());
 }
 
+TEST_F(Driving, ACarThatIsParkedAtYesterdaysFinishHasArrived) {
+  story.Do([this] { GetApp().SetRouteFinish(OffsetPoint(town, 20, 90)); });
+  story.Restart();
+  Stand(town, 15);
+  EXPECT_FALSE(GetApp().GetRoutePoints()->GetFinish().IsSet());
+}
+
 TEST_F(Driving, TheButtonThatBeganASimulatedDriveEndsItAndTheCarIsBack) {
   Stand(town, 4);
   story.Tap({620, 130});

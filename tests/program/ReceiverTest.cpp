@@ -43,6 +43,8 @@ TEST(ReceiverStory, TheSearchTriesPortAfterPortAndKeepsTheOneThatAnswers) {
   EXPECT_EQ(LastGpsCommand(story), "GPSOn COM2 baud9600");
   story.Command(u"gps_cmd");
   EXPECT_EQ(LastGpsCommand(story), "GPSOff");
+  story.Command(u"gps_cmd");
+  EXPECT_EQ(LastGpsCommand(story), "GPSOn COM2 baud9600");
 }
 
 TEST(ReceiverStory, WhatTheUserSetsCountsForTheReceiverThatIsOn) {
