@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <mutex>
+#include <utility>
 
 namespace platform {
 
@@ -59,6 +60,9 @@ int32_t ZoneOffsetSec(int64_t unixSeconds, bool* daylight) {
   const time_t moment = static_cast<time_t>(unixSeconds);
   tm local = {};
   std::lock_guard lock(zoneMutex);
+  // localtime_r alone goes on with the zone of its first call. Asking for it takes longer than all the rest.
+  static time_t askedAt = 0;
+  if (const time_t now = std::time(nullptr); std::exchange(askedAt, now) != now) tzset();
   localtime_r(&moment, &local);
   if (daylight) *daylight = local.tm_isdst > 0;
   return static_cast<int32_t>(local.tm_gmtoff);

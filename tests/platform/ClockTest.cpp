@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <ctime>
 
 using namespace platform;
@@ -42,5 +43,8 @@ TEST(ClockTest, FollowsTheZone) {
   EXPECT_EQ(LocalToUnix(2009, 6, 3, 5, 33, 20), summer);
   EXPECT_EQ(LocalToUnix(2008, 14, 14, 0, 30, 90), winter);
   EXPECT_EQ(LocalToUnix(INT32_MIN, INT32_MIN, 1, 0, 0, 0), -1);
+  setenv("TZ", "XST-5", 1);  // Others may change it while the program runs. That counts a second later.
+  for (const time_t now = std::time(nullptr); std::time(nullptr) == now;) Sleep(10);
+  EXPECT_EQ(ZoneOffsetSec(winter), 5 * 3600);
   SetZone("");
 }
