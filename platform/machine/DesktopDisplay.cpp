@@ -21,7 +21,7 @@ namespace platform {
 
 namespace {
 
-std::mutex sdlMutex;
+std::timed_mutex sdlMutex;
 int sdlUsers = 0;
 
 // Wraps a picture in an SDL surface. The picture must outlive the surface.
@@ -194,7 +194,9 @@ SdlUse::SdlUse(Uint32 part) : part_(part) {
 }
 
 SdlUse::~SdlUse() {
-  std::lock_guard lock(sdlMutex);
+  // While a sound server hangs, the sound thread keeps the lock. The program then ends without shutting SDL down.
+  const std::unique_lock lock(sdlMutex, std::chrono::seconds(2));
+  if (!lock) return;
   if (started_) SDL_QuitSubSystem(part_);
   if (--sdlUsers == 0) SDL_Quit();
   SDL_TLSCleanup();  // This frees SDL's storage for this thread, which may be about to end.
