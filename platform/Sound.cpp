@@ -35,7 +35,8 @@ struct Wave {
 bool LoadWave(std::u16string_view path, Wave& wave) {
   const File file(OpenFile(path, "rb"));
   if (!file) return false;
-  std::vector<Uint8> bytes(std::min<uint64_t>(FileSize(file.get()), INT32_MAX));
+  constexpr uint64_t kLongest = 64 << 20;  // Whatever is longer has a damaged size.
+  std::vector<Uint8> bytes(std::min(FileSize(file.get()), kLongest));
   bytes.resize(std::fread(bytes.data(), 1, bytes.size(), file.get()));
   if (bytes.empty()) return false;
   Uint8* samples = nullptr;

@@ -133,7 +133,8 @@ uint32_t UtilFile::Size() const {
 bool ReadWholeFile(std::u16string_view path, std::vector<uint8_t>& out) {
   UtilFile file;
   out.clear();
-  if (!file.OpenRead(path)) return false;
+  constexpr uint32_t kLargest = 256 << 20;  // Whatever is longer has a damaged size.
+  if (!file.OpenRead(path) || file.Size() > kLargest) return false;
   out.resize(file.Size());
   if (file.ReadExact(out.data(), out.size())) return true;
   out.clear();

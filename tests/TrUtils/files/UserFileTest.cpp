@@ -70,4 +70,13 @@ TEST(UserFileTest, KeepsWhateverWasNotTakenInWhole) {
   EXPECT_EQ(Read(Copy(u'4')), "newer");
   unread.Delete(kPath);
   EXPECT_EQ(Read(kPath), "");
+
+  // Nor is one whose size is damaged. It may be larger than the memory, so it isn't read at all.
+  constexpr uintmax_t kHuge = uintmax_t{3} << 30;
+  ASSERT_TRUE(WriteWholeFile(kPath, "huge", 4));
+  std::filesystem::resize_file(device.Root() + "/Navi/data.xml", kHuge);
+  UserFile huge;
+  EXPECT_FALSE(huge.LoadText(kPath));
+  EXPECT_TRUE(Save(huge, "new"));
+  EXPECT_EQ(std::filesystem::file_size(device.Root() + "/Navi/data.xml.bad5"), kHuge);
 }
