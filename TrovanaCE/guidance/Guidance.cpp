@@ -79,14 +79,14 @@ PanelKind PanelKindOf(const ManeuverNode& maneuver, RouteEndKind endKind) {
 // Fills what changes only from one element to the next.
 void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& state) {
   const ManeuverNode& here = list.nodes[node];
-  const ManeuverNode& next = list.nodes[here.nextManeuver];
+  const ManeuverNode& next = *here.nextManeuver;
   state.currentRoad = list.route.NameOf(node).substr(0, kMaxRoadName);
   state.nextKind = PanelKindOf(next, list.route.finishKind);
   state.distNodeToManeuver = std::max(here.distToManeuver - here.length, 0.0);
   state.nextNode = ToU16Index(next.index);
   if (!next.next) return;
 
-  const ManeuverNode& after = list.nodes[next.next->nextManeuver];
+  const ManeuverNode& after = *next.next->nextManeuver;
   state.afterKind = PanelKindOf(after, list.route.finishKind);
   state.distNextToAfter = next.next->distToManeuver;
   state.afterNode = ToU16Index(after.index);
@@ -94,12 +94,11 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
 
 // Returns the name of the road behind a maneuver, or of that where the route ends. A ramp or a roundabout has no name, so
 // the next named road stands for it.
-std::u16string_view NextRoadName(const ManeuverList& list, uint32_t maneuver) {
-  const ManeuverNode* behind = list.nodes[maneuver].next;
-  if (!behind) return list.route.NameOf(maneuver).substr(0, kMaxRoadName);
-  std::u16string_view name = list.route.NameOf(behind->index);
-  for (size_t i = behind->nextManeuver; name.empty() && i < list.nodes.size(); ++i) name = list.route.NameOf(i);
-  return name.substr(0, kMaxRoadName);
+std::u16string_view NextRoadName(const ManeuverNode& maneuver) {
+  const ManeuverNode* road = maneuver.next ? maneuver.next : &maneuver;
+  if (road->roadName.empty()) road = road->nextManeuver;
+  while (road->roadName.empty() && road->next) road = road->next;
+  return road->roadName.substr(0, kMaxRoadName);
 }
 
 void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node) {
@@ -110,11 +109,12 @@ void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node
   state.currentNode = ToU16Index(node);
   state.currentRoad.clear();
   // The name may lie far ahead, so it is looked for only once for each maneuver.
-  const uint32_t maneuver = fix.matched && node != kNoIndex ? guidance.maneuvers->nodes[node].nextManeuver : kNoIndex;
-  if (maneuver == kNoIndex) {
+  const ManeuverNode* maneuver =
+      fix.matched && node != kNoIndex ? guidance.maneuvers->nodes[node].nextManeuver : nullptr;
+  if (!maneuver) {
     state.nextRoad.clear();
-  } else if (maneuver != state.nextNode) {
-    state.nextRoad = NextRoadName(*guidance.maneuvers, maneuver);
+  } else if (maneuver->index != state.nextNode) {
+    state.nextRoad = NextRoadName(*maneuver);
   }
   state.nextKind = state.afterKind = PanelKind::kNone;
   state.distNodeToManeuver = state.distNextToAfter = kUnset;
@@ -202,12 +202,11 @@ void Guidance::GenerateInstructions(RouteGuidance& guidance, const GuidanceFix& 
 }
 
 void Guidance::Announce(const RouteGuidance& guidance, const GuidanceFix& fix, bool isNewElement) {
-  const std::vector<ManeuverNode>& nodes = guidance.maneuvers->nodes;
-  const ManeuverNode& next = nodes[nodes[guidance.currentNode].nextManeuver];
+  const ManeuverNode& next = *guidance.maneuvers->nodes[guidance.currentNode].nextManeuver;
   const double distanceM = guidance.state.distNodeToManeuver + guidance.state.distToNodeEnd;
   if (isNewElement) {
     const bool isFollowed = next.next && next.next->distToManeuver <= maneuvers::kThenM;
-    announcer_.SetManeuvers(next, isFollowed ? &nodes[next.next->nextManeuver] : nullptr, distanceM, fix.tick);
+    announcer_.SetManeuvers(next, isFollowed ? next.next->nextManeuver : nullptr, distanceM, fix.tick);
   }
   if (guidance.moving && announcer_.IsAbout(next)) announcer_.Update(distanceM, fix.fix.speedKmh, fix.tick);
 }

@@ -11,6 +11,7 @@
 #include "guidance/Guidance.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
+#include "support/Navigator.h"
 #include "support/RouteLand.h"
 
 namespace {
@@ -130,6 +131,53 @@ TEST_F(OnTheWay, ACarThatLeavesAChartIsNotSentBack) {
     ASSERT_LT(restM(), 5100) << y;
   }
   EXPECT_NEAR(restM(), 4605, 20);
+}
+
+// The next chart takes over only at the border, when the car is nearly there. The yard behind the turn is named then.
+TEST_F(OnTheWay, ATurnRightBehindABorderIsToldLikeAnyOther) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  town.Road({{2000, 0}, {3030, 0}});
+  country.Road({{2000, 0}, {3050, 0}});
+  country.Road({{3050, 0}, {4000, 0}});
+  const int32_t street = country.Road({{3050, 0}, {3050, 800}});
+  country.YardExit(country.YardWay({{3250, 100}, {3050, 100}}), street, 32);
+  Open({town, country});
+  Phrases phrases;
+  land->manager->SetWavePlayer(&phrases);
+  ASSERT_TRUE(land->Route({{2400, 0}, {3230, 100}}));
+  const jRouteResult& view = land->manager->GetRouteView();
+  for (double x = 2400; x < 3045; x += 10) {
+    Fix({x, 0}, 36, 90);
+    ASSERT_EQ(view.GetNextKind(), PanelKind::kLeft) << x;
+    ASSERT_EQ(view.GetRouteItem(view.GetNextNode())->turnAngle, -90) << x;
+    ASSERT_NEAR(view.GetDistanceToManeuver(), 3050 - x, 5) << x;
+  }
+  EXPECT_EQ(phrases.said,
+            (std::vector<std::string>{"in0500 turnleft", "in0150 turnleft", "turnleft then in0100 turnright toyard"}));
+}
+
+// It cuts the ring between the entry and the first exit.
+TEST_F(OnTheWay, ABorderWithinARoundaboutHidesNoExit) {
+  for (const bool leftTraffic : {false, true}) {
+    LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+    for (LandChart* chart : {&town, &country}) {
+      chart->leftTraffic = leftTraffic;
+      const double first = leftTraffic ? 20 : -20;
+      const Spot ring[] = {{2990, 0}, {3010, first}, {3030, 0}, {3010, -first}};
+      for (int i = 0; i < 4; ++i) {
+        chart->Road({ring[i], ring[(i + 1) % 4]}, {.speedBackKmh = 0, .kind = RoadKind::kRoundabout});
+        chart->Road({ring[i], {3010 + 50 * (ring[i].x - 3010), 40 * ring[i].y}});
+      }
+    }
+    guidance = {};  // What it has told once it wouldn't repeat.
+    Open({town, country});
+    Phrases phrases;
+    land->manager->SetWavePlayer(&phrases);
+    ASSERT_TRUE(land->Route({{2300, 0}, {3900, 0}}));
+    Drive(2300, 2900);
+    const std::string exit = leftTraffic ? "cycle 2 exitleft" : "cycle 2 exit";
+    EXPECT_EQ(phrases.said, (std::vector<std::string>{"in0500 " + exit, "in0150 " + exit}));
+  }
 }
 
 // The road is one element, and passes beside the finish on its way to the bend.

@@ -84,7 +84,8 @@ void FillManeuverNode(const ManeuverContext& context, MapRouter& router, const j
   const jPathItem& item = route.items[index];
   node.index = index;
   node.edge = MakeManeuverEdge(context, router, route.ways[index], &item);
-  if (!route.NameOf(index).empty()) node.edge.yard = route.itemNames[index];
+  node.roadName = route.NameOf(index);
+  if (!node.roadName.empty()) node.edge.yard = route.itemNames[index];
   node.length = node.edge.length * context.metresPerUnit;
   node.travelTime = CalcTimeSec(node.length, item.speed * 3.6);
   if (index + 1 == route.ways.size()) return;

@@ -74,10 +74,12 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
 }
 
 // There is no way out to tell the side, but the exits lie on the outside, which is the driver's own side.
-void RoundaboutTracker::End(bool leftTraffic) {
+void RoundaboutTracker::End(bool leftTraffic, const ManeuverNode* beyond) {
   if (!entry_) return;
-  entry_->left = leftTraffic;
-  if (leftTraffic) entry_->count = entry_->count2;
+  const bool goesOn = beyond && beyond->type == kRoundabout;
+  entry_->left = goesOn ? beyond->left : leftTraffic;
+  if (entry_->left) entry_->count = entry_->count2;
+  if (goesOn) entry_->count += beyond->count - 1;
 }
 
 // Only the exits on the side where the route leaves count.

@@ -15,8 +15,9 @@ class RoundaboutTracker {
 public:
   // Must see the nodes in driving order. True when the node belongs to a roundabout and needs no other rule.
   bool TrackRoundabout(ManeuverNode& node);
-  // Must follow the last node, since a route may end on a roundabout.
-  void End(bool leftTraffic);
+  // Must follow the last node, since a route may end on a roundabout. A border may also cut it: then the first node beyond,
+  // which may be null, counts the exits from there on.
+  void End(bool leftTraffic, const ManeuverNode* beyond);
 
 private:
   void Leave(ManeuverNode& node);

@@ -34,30 +34,50 @@ void ClassifyNode(const ManeuverContext& context, ManeuverNode& node) {
   node.objectAt = RoadObjectAt(node.edge);
 }
 
-void SumDistances(std::span<ManeuverNode> nodes) {
+// The last node leads on to the first one beyond the border, unless that is null.
+void SumDistances(std::span<ManeuverNode> nodes, const ManeuverNode* beyond) {
   for (ManeuverNode& node : nodes | std::views::reverse) {
     const ManeuverNode* next = node.next;
-    const bool runsOn = next && node.type == kNone;
-    node.distToManeuver = node.length + (runsOn ? next->distToManeuver : 0);
-    node.nextManeuver = runsOn ? next->nextManeuver : node.index;
+    const ManeuverNode* ahead = !next ? beyond : node.type == kNone ? next : nullptr;
+    node.distToManeuver = node.length + (ahead ? ahead->distToManeuver : 0);
+    node.nextManeuver = ahead ? ahead->nextManeuver : &node;
     node.distToEnd = node.length + (next ? next->distToEnd : 0);
     node.timeToEnd = node.travelTime + (next ? next->timeToEnd : 0);
   }
 }
 
+// The next record comes into force at the border, which is too late for a maneuver close behind it. Returns the next
+// record's list when it has one, or else null.
+std::shared_ptr<ManeuverList> LookBeyondBorder(const jRouteRecord& route, const jRouteRecord& next,
+                                               MapRouter& nextRouter) {
+  constexpr double kGapM = 50;  // Where a longer piece of the route is missing, the next record begins elsewhere.
+  if (route.finishKind != RouteEndKind::kBorder) return nullptr;
+  if (GeoDistanceMeters(route.finish.point, next.start.point) > kGapM) return nullptr;
+  const std::shared_ptr<ManeuverList> list = BuildManeuverList(nextRouter, next);
+  const ManeuverNode& first = list->nodes.front();
+  if (first.distToManeuver > kThenM || first.nextManeuver->type == kEnd) return nullptr;
+  list->nodes.back().announce = false;  // The voice knows only how the present record ends.
+  for (ManeuverNode& node : list->nodes) node.index += static_cast<uint32_t>(route.ways.size());
+  return list;
+}
+
 }  // namespace
 
-std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const jRouteRecord& route,
-                                                      const jRouteRecord* next, MapRouter* nextRouter) {
+std::shared_ptr<ManeuverList> BuildManeuverList(MapRouter& router, const jRouteRecord& route, const jRouteRecord* next,
+                                                MapRouter* nextRouter) {
   if (!FitsRoads(router, route)) return nullptr;
+  if (next && !(nextRouter && FitsRoads(*nextRouter, *next))) next = nullptr;
   jRouteMapSource& source = router.Source();
   const ManeuverContext context(source.MetresPerUnit(), source.IsLeftTraffic(), IsSpecialMap(source.Identity().mapId));
   auto list = std::make_shared<ManeuverList>();
   list->route = route;
+  list->beyond = next ? LookBeyondBorder(route, *next, *nextRouter) : nullptr;
   list->nodes.resize(route.ways.size());
   const std::span<ManeuverNode> nodes = list->nodes;
+  ManeuverNode* const beyond = list->beyond ? &list->beyond->nodes.front() : nullptr;
+  if (beyond) beyond->prev = &nodes.back();
   for (uint32_t i = 0; i < nodes.size(); ++i) {
-    FillManeuverNode(context, router, route, i, nodes[i]);
+    FillManeuverNode(context, router, list->route, i, nodes[i]);
     if (i > 0) nodes[i].prev = &nodes[i - 1];
     if (i + 1 < nodes.size()) nodes[i].next = &nodes[i + 1];
   }
@@ -68,9 +88,9 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
     MeasureJunction(context, node);
     if (!roundabouts.TrackRoundabout(node)) ClassifyNode(context, node);
   }
-  roundabouts.End(context.leftTraffic);
-  nodes.back().type = kEnd;
-  if (route.finishKind == RouteEndKind::kYardExit && next && nextRouter && FitsRoads(*nextRouter, *next)) {
+  roundabouts.End(context.leftTraffic, beyond);
+  nodes.back().type = beyond ? kNone : kEnd;
+  if (route.finishKind == RouteEndKind::kYardExit && next) {
     ClassifyYardGate(context, nodes.back(), route, *next, *nextRouter);
   }
 
@@ -82,7 +102,7 @@ std::shared_ptr<const ManeuverList> BuildManeuverList(MapRouter& router, const j
   }
   LinkCloseManeuvers(context, nodes);
 
-  SumDistances(nodes);
+  SumDistances(nodes, beyond);
   list->BuildIndex();
   return list;
 }

@@ -12,7 +12,7 @@ RouteItem MakeItem(const ManeuverList& list, const ManeuverNode& node) {
   const EdgeEnd& departure = node.next->edge.start;
   RouteItem item = {
       .roadKind = static_cast<uint8_t>(node.edge.kind),
-      .itemsAfter = static_cast<uint16_t>(std::min<size_t>(list.nodes.size() - 1 - node.index, UINT16_MAX)),
+      .itemsAfter = static_cast<uint16_t>(std::min<uint32_t>(list.nodes.back().index - node.index, UINT16_MAX)),
       .distToEnd = WholeOrZero(node.distToEnd),
       .length = WholeOrZero(node.length),
       .timeToEnd = WholeOrZero(node.timeToEnd),
@@ -39,6 +39,10 @@ std::vector<RouteItem> MakeRouteItems(const ManeuverList& list) {
   for (const ManeuverNode& node : list.nodes) {
     items.push_back(node.next ? MakeItem(list, node) : RouteItem());
     if (node.turnAngle != kUnset) items.back().turnAngle = RoundToInt16(node.turnAngle);
+  }
+  if (list.beyond) {
+    items.back().roadKind = static_cast<uint8_t>(list.nodes.back().edge.kind);  // A roundabout may go on there.
+    std::ranges::copy(MakeRouteItems(*list.beyond), std::back_inserter(items));
   }
   return items;
 }

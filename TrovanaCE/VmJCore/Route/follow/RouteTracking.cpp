@@ -241,7 +241,7 @@ jApproachDetector::Place RouteTracking::PlaceOnRoute() const {
   const ManeuverList& list = *keeper_.Guidance().maneuvers;
   const uint32_t node = tracker_->GetRouteIndex(), last = static_cast<uint32_t>(list.nodes.size()) - 1;
   const bool isBesideRoad = tracker_->GetProjection().distance * list.route.MetresPerUnit() <= kBesideM;
-  if (!isBesideRoad || list.nodes[node].nextManeuver != last) return kOnItsWay;
+  if (!isBesideRoad || list.nodes[node].nextManeuver->index < last) return kOnItsWay;
   // Between two fixes a fast car may pass the point.
   const double beyond = tracker_->GetProjection().along - list.route.finish.along;
   if (node == last && (way_ > 0 ? beyond > 0 : beyond < 0)) return kBehindPoint;

@@ -192,7 +192,7 @@ std::shared_ptr<const ManeuverList> RouteKeeper::BuildManeuvers() {
   if (ahead.empty()) return nullptr;
   const std::shared_ptr<MapRouter> router = maps_.GetRouter(ahead[0].chart, ahead[0].layer);
   if (guidanceHooks_ && router) {
-    const jRouteRecord* next = ahead.size() > 1 && ahead[0].finishKind == RouteEndKind::kYardExit ? &ahead[1] : nullptr;
+    const jRouteRecord* next = ahead.size() > 1 && ahead[0].leg == ahead[1].leg ? &ahead[1] : nullptr;
     const std::shared_ptr<MapRouter> nextRouter = next ? maps_.GetRouter(next->chart, next->layer) : nullptr;
     auto built = guidanceHooks_->BuildManeuvers(*router, ahead[0], next, nextRouter.get());
     if (built) return built;

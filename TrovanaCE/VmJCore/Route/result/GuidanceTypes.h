@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "VmJCore/Route/RouteMath.h"
@@ -71,6 +72,7 @@ struct ManeuverNode {
   ManeuverNode* next = nullptr;  // its neighbours in the list
   ManeuverNode* prev = nullptr;
   std::vector<ManeuverEdge> branches;  // the other roads that leave the junction
+  std::u16string_view roadName = {};   // that of the element, as the list's record has it
 
   ManeuverType type = ManeuverType::kNone;
   bool left = false;
@@ -96,7 +98,7 @@ struct ManeuverNode {
   double timeToEnd = kUnset;
   double length = kUnset;
   double travelTime = kUnset;
-  uint32_t nextManeuver = 0;  // the node at whose end distToManeuver ends
+  const ManeuverNode* nextManeuver = nullptr;  // at whose end distToManeuver ends; it may lie behind a border
 };
 
 // Nobody changes a list once it is shared. It can't be copied, since its nodes point at each other.
@@ -113,6 +115,9 @@ struct ManeuverList {
   jRouteRecord route;
   std::vector<ManeuverNode> nodes;  // one for each way of the record
   std::vector<IndexEntry> elementIndex;
+  // That of the next record, when a maneuver lies close behind the border at the end of this one. The last node leads on to
+  // it, and its nodes are numbered on from these.
+  std::shared_ptr<ManeuverList> beyond;
 
   // Fills elementIndex from the nodes.
   void BuildIndex();
