@@ -31,9 +31,9 @@ const ChannelInfo kChannels[] = {
 };
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
 
-constexpr std::u16string_view kLoginsFile = u"logins.txt", kProfileFile = u"profile.dat", kZonesFile = u"zones.dat",
-                              kObjectsFile = u"operators.txt", kUnsentFile = u"unsent.dat",
-                              kQuestionsFile = u"questions.dat";
+constexpr std::u16string_view kHistoryFile = u"messhistory.txt", kLoginsFile = u"logins.txt",
+                              kProfileFile = u"profile.dat", kZonesFile = u"zones.dat", kObjectsFile = u"operators.txt",
+                              kUnsentFile = u"unsent.dat", kQuestionsFile = u"questions.dat";
 
 constexpr size_t kLongestLogin = 255;
 constexpr int kCategoryCount = 8;
@@ -92,7 +92,11 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 }
 
 void TrOnlineClient::Start(std::u16string_view login) {
-  texts.history.Open(IdentityOfLogin(login));
+  texts.history.Load(ProgramPath(kHistoryFile));
+  // For some time each user of the device had a history of their own.
+  for (const FileRecord& file : ListFiles(GetProgramDir(), u"messhistory-*.txt")) {
+    texts.history.TakeIn(ProgramPath(file.name));
+  }
   profile_.Load(ProgramPath(kProfileFile));
   contacts.questions.Load(ProgramPath(kQuestionsFile));
   contacts.zones.Load(ProgramPath(kZonesFile));
@@ -127,7 +131,6 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   identity_ = IdentityOf(login);
   if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   messages_.ChangeIdentity(IdentityOfLogin(login));
-  texts.history.ChangeUser(IdentityOfLogin(login));
   messages_.Withdraw(Code::kItemList);
   messages_.WithdrawPosition();
   contacts.Forget();

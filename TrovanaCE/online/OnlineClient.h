@@ -34,9 +34,8 @@ public:
   // Reads the client's files from the program's folder and begins to poll. Without its dashes the login is the identity.
   void Start(std::u16string_view login);
   // Goes on as another user. The old user's contacts are forgotten, and what was queued about their backups is dropped. What
-  // they have written, or changed about their contacts, waits until they are back, and so does their history. The new user
-  // shares no position yet, unless nobody had logged in before. It does nothing before the start, or when the identity stays
-  // the same.
+  // they have written, or changed about their contacts, waits until they are back. The new user shares no position yet, unless
+  // nobody had logged in before. It does nothing before the start, or when the identity stays the same.
   void ChangeLogin(std::u16string_view login);
   // Writes nothing before the start.
   [[nodiscard]] bool SaveFiles();

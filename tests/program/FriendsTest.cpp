@@ -197,35 +197,6 @@ TEST_F(Friends, AMessageIsAnsweredAndBothAreInTheHistoryAfterARestart) {
   }
 }
 
-TEST_F(Friends, EachUserOfTheDeviceReadsTheirOwnMessages) {
-  using Texts = std::vector<std::u16string>;
-  const auto read = [] {
-    Texts texts;
-    for (const HistoryRecord* record : GetOnlineClient()->texts.history.Select()) texts.push_back(record->text);
-    return texts;
-  };
-  const auto write = [](std::u16string_view text) { GetOnlineClient()->texts.Send(u"bob", text); };
-  const auto logIn = [this](std::u16string_view login) { story.Do([login] { GetApp().SetLogin(login); }); };
-  Start();
-  story.Do([&] { write(u"one"); });
-  story.Wait(5000);
-  logIn(u"ann");
-  EXPECT_EQ(read(), Texts{u"one"}) << "Nobody had logged in before.";
-  logIn(u"c/rl");
-  EXPECT_EQ(read(), Texts());
-  story.Restart();
-  story.Do([&] { write(u"two"); });
-  story.Wait(5000);
-  logIn(u"ann");
-  EXPECT_EQ(read(), Texts{u"one"});
-  story.Do([&] { write(u"three"); });
-  logIn(u"c/rl");
-  EXPECT_EQ(read(), Texts{u"two"});
-  logIn(u"ann");
-  story.Restart();
-  EXPECT_EQ(read(), (Texts{u"one", u"three"}));
-}
-
 TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
   StartWithMira();
   GoOffline();

@@ -1,9 +1,9 @@
 #include "online/client/MessageHistory.h"
 
+#include <algorithm>
+
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
-#include "TrUtils/logs/ErrorLog.h"
-#include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
 #include "platform/Files.h"
 #include "poidata/users/VersionedFile.h"
@@ -12,15 +12,6 @@ namespace {
 
 constexpr uint32_t kMagicAndVersion[] = {0xFF00FF00, 2};
 constexpr uint8_t kPresent = 1;
-
-std::u16string UsualPath() { return ProgramPath(u"messhistory.txt"); }
-
-// A login may have letters that no file name can have.
-std::u16string OwnPath(const ClientIdentity& user) {
-  std::u16string name = u"messhistory-";
-  for (const char letter : user) name += letter ? FormatWide(u"%02x", static_cast<uint8_t>(letter)) : u"";
-  return ProgramPath(name + u".txt");
-}
 
 std::optional<HistoryRecord> ReadEntry(ByteStream& stream) {
   if (stream.Get<uint8_t>() != kPresent) return std::nullopt;
@@ -53,30 +44,6 @@ std::vector<const HistoryRecord*> MessageHistory::Select(std::optional<std::u16s
   return records;
 }
 
-void MessageHistory::Open(const ClientIdentity& user) {
-  user_ = user;
-  FileRecord own;
-  Load(GetFileRecord(OwnPath(user), own) ? OwnPath(user) : UsualPath());
-}
-
-void MessageHistory::ChangeUser(const ClientIdentity& user) {
-  FileRecord usual, own;
-  const bool isFirst = user_ == ClientIdentity() && path_ == UsualPath() && !GetFileRecord(OwnPath(user), own);
-  if (isFirst) {
-    user_ = user;
-    return;
-  }
-  const bool isSaved = SaveNew();
-  if (path_ == UsualPath() && GetFileRecord(path_, usual)) {
-    if (!isSaved || !platform::MoveFile(path_, OwnPath(user_)))
-      LogText("The old user's messages could not be put away");
-    platform::SyncFolder(GetProgramDir());
-  }
-  *this = MessageHistory();
-  user_ = user;
-  Load(OwnPath(user));
-}
-
 bool MessageHistory::Load(std::u16string_view path) {
   path_ = path;
   savedSize_ = 0;
@@ -85,6 +52,15 @@ bool MessageHistory::Load(std::u16string_view path) {
     savedCount_ = entries_.size();
     if (stream.Good()) savedSize_ = stream.Tell();
   });
+}
+
+void MessageHistory::TakeIn(std::u16string_view path) {
+  MessageHistory other;
+  if (!other.Load(path)) return;
+  std::ranges::move(other.entries_, std::back_inserter(entries_));
+  std::ranges::stable_sort(entries_, {}, [](const auto& entry) { return entry ? entry->time : 0; });
+  savedSize_ = 0;
+  if (SaveNew()) (void)MoveFileChecked(path, std::u16string(path) + u".old");
 }
 
 bool MessageHistory::SaveNew() {

@@ -1,7 +1,4 @@
-// Keeps and saves every text message and route offer that was sent or received, oldest first. Users who log in by turns on one
-// device have a history each: a file has the usual name until another user logs in, and then one of its owner's. Where
-// nobody had logged in, the first who does goes on with what is there: it is theirs, also when a lost login is entered again.
-// Core thread only.
+// Keeps and saves every text message and route offer that was sent or received, oldest first. Core thread only.
 #pragma once
 
 #include <deque>
@@ -24,10 +21,6 @@ struct HistoryRecord {
 
 class MessageHistory {
 public:
-  // Loads what this user has, at the start and when another user logs in.
-  void Open(const ClientIdentity& user);
-  void ChangeUser(const ClientIdentity& user);
-
   void Add(HistoryRecord record) { entries_.emplace_back(std::move(record)); }
   // Appends what was added since the last time to the file that Load was given. A history may be long, so what is old isn't
   // written again. Call it soon after Add, because a device may lose its power at any moment.
@@ -39,12 +32,13 @@ public:
   // False, and the history stays, when the file is missing or of another format. Of a damaged file the entries before the
   // damage are taken.
   bool Load(std::u16string_view path);
+  // Adds what another such file holds, in the order of time. That file then gets another name.
+  void TakeIn(std::u16string_view path);
   [[nodiscard]] bool Save(std::u16string_view path);
 
 private:
   bool Append();
 
-  ClientIdentity user_ = {};
   std::deque<std::optional<HistoryRecord>> entries_;  // Files may hold empty slots, which are written back.
   std::u16string path_;
   UserFile file_;
