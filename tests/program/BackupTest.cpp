@@ -122,7 +122,7 @@ TEST_F(Backup, NobodyWaitsForOneThatIsMissingOrCannotBeAskedFor) {
   EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"menu_backup"; }, 20'000));
   GoOffline();
   Ask(u"settings_upload");
-  Answer(u"@say_server_connection_off");
+  Answer(u"\"Online\" is off");
 }
 
 }  // namespace

@@ -206,7 +206,7 @@ TEST_F(Friends, AConversationKeepsWhatCouldNotBeSentAndShowsWordsAsTheyAre) {
   EXPECT_TRUE(FindCell(u"more")->IsEnabled());
   TapOn(story, u"Mira");
   Enter(u"@send_message", u"cross");  // The skin has a text of this name.
-  Answer(u"@say_server_connection_off");
+  Answer(u"\"Online\" is off");
   EXPECT_TRUE(GetOnlineClient()->texts.history.Select().empty());
 
   GoOffline(false);
@@ -275,7 +275,7 @@ TEST_F(Friends, TheyAppearSoonWhenAProgramThatStartedOfflineGoesOnline) {
   story.Restart();
   ASSERT_FALSE(GetApp().IsReceiveUpdates());
   OpenMenu(story, u"send_message");  // There is nobody to choose yet.
-  Answer(u"@say_server_connection_off");
+  Answer(u"\"Online\" is off");
   ASSERT_TRUE(CloseScreens(story));
   GoOffline(false);
   EXPECT_TRUE(story.WaitUntil([] { return Contact(u"mira"); }, 20'000));
@@ -360,17 +360,23 @@ TEST_F(Friends, ATaxiThatWasOrderedWithoutALineIsAskedAboutAfterARestart) {
   EXPECT_FALSE(TopScreen());
 }
 
-TEST_F(Friends, ACallForHelpGoesOutWhateverIsSwitchedOff) {
+TEST_F(Friends, ACallForHelpNamesTheSwitchThatHoldsItUp) {
   Start();
-  for (const auto switchOff : {+[] { GetApp().SetPagingActive(false); }, +[] { GetApp().SetReceiveUpdates(false); }}) {
-    story.Do(switchOff);
+  story.Wait(20'000);
+  const size_t exchanges = server.Exchanges("moni").size();
+  for (const auto& [name, turn] : {std::pair(
+                                       u"\"Messages\" is off", +[](bool on) { GetApp().SetPagingActive(on); }),
+                                   {u"\"Online\" is off", +[](bool on) { GetApp().SetReceiveUpdates(on); }}}) {
+    story.Do([&] { turn(false); });
     OpenMenu(story, u"sos_cartug");
     TapOn(story, u"StdButtonNext");
-    Answer(u"has got through");
-    const size_t exchanges = server.Exchanges("moni").size();
+    Answer(name);
     story.Wait(130'000);
     EXPECT_EQ(server.Exchanges("moni").size(), exchanges);
+    story.Do([&] { turn(true); });
   }
+  story.Wait(40'000);
+  EXPECT_EQ(server.Get("sos.txt"), "");
 }
 
 TEST_F(Friends, ARefusedCallForHelpIsToldButARefusedPollIsNot) {

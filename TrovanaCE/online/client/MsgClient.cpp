@@ -61,7 +61,7 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
 
 void MsgClient::SetEnabled(bool on) {
   isEnabled_ = on;
-  if (inFlight_ && !CanUse(*inFlight_)) StopConnecting();
+  if (!on) StopConnecting();
 }
 
 void MsgClient::BreakOff() {
@@ -78,14 +78,15 @@ void MsgClient::StopConnecting() {
 
 // ---- Queuing
 
-bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
+bool MsgClient::Send(const OutgoingMessage& message, Mode mode) { return isEnabled_ && Queue(message, mode); }
+
+bool MsgClient::Queue(const OutgoingMessage& message, Mode mode) {
   const Queued fresh{message.Code(), message.Encode(), mode};
   const bool isUrgent = !isInStep_ && urgentCodes_.contains(static_cast<uint32_t>(fresh.code));
   bool isCarried = false, isQueued = false;
   for (OnlineChannel& channel : channels_) {
     if (!channel.HandlesCode(fresh.code)) continue;
     isCarried = true;
-    if (!CanUse(channel)) continue;
     if (mode == kAppend && ServerAddresses(channel.name, channel.port).empty()) continue;
     if (isUrgent) channel.sendNow = true;
     if (isUrgent && channel.fastPeriodMs != 0) channel.fastSince = platform::TickCount();
@@ -97,7 +98,7 @@ bool MsgClient::Send(const OutgoingMessage& message, Mode mode) {
     isQueued = true;
   }
   if (isQueued && mode == kAppend && keptCodes_.contains(fresh.code)) SaveUnsent();
-  return isQueued || (isEnabled_ && !isCarried);
+  return isQueued || !isCarried;
 }
 
 bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
@@ -111,12 +112,7 @@ void MsgClient::ExchangeSoon(MessageCode code) {
   isWoken_ = true;
 }
 
-bool MsgClient::SendLater(const OutgoingMessage& message) {
-  const bool wasEnabled = std::exchange(isEnabled_, true);
-  const bool isQueued = Send(message);
-  isEnabled_ = wasEnabled;
-  return isQueued;
-}
+bool MsgClient::SendLater(const OutgoingMessage& message) { return Queue(message, kAppend); }
 
 bool MsgClient::IsWaiting(MessageCode code) const {
   return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
@@ -220,7 +216,6 @@ MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
   OnlineChannel* chosen = nullptr;
   int32_t mostOverdueMs = 0;
   for (OnlineChannel& channel : channels_) {
-    if (!CanUse(channel)) continue;
     if (channel.sendNow) return &channel;
     const auto overdueMs = static_cast<int32_t>(now - channel.nextDue);
     if (!channel.IsPolled() || overdueMs < mostOverdueMs) continue;
@@ -232,15 +227,16 @@ MsgClient::OnlineChannel* MsgClient::ChooseChannel(uint32_t now) {
 
 Job* MsgClient::CreateJob() {
   const uint32_t now = platform::TickCount();
-  for (OnlineChannel& channel : channels_) {
+  if (!isEnabled_) {
     // The counter wraps, so a time that is weeks old would seem to lie ahead.
-    if (!CanUse(channel)) channel.nextDue = now;
+    for (OnlineChannel& channel : channels_) channel.nextDue = now;
+    return nullptr;
   }
   OnlineChannel* channel = inFlight_ ? nullptr : ChooseChannel(now);
   if (!channel) return nullptr;
   channel->ScheduleNext(now);
   isInStep_ = true;
-  if (isEnabled_) owner_.PeriodicStep();
+  owner_.PeriodicStep();
   isInStep_ = false;
   return channel->queue.empty() ? nullptr : StartExchange(*channel);
 }

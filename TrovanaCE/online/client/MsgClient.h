@@ -18,9 +18,7 @@ struct ChannelInfo {
   uint32_t periodMs = 0;      // 0: the channel waits for an urgent message.
   uint32_t fastPeriodMs = 0;  // It holds for the fast window after an urgent message.
   uint32_t fastWindowMs = 0;
-  // Nothing holds up what is sent here: it ends a stalled exchange of another channel, and goes out while the client is
-  // disabled, too.
-  bool isForHelp = false;
+  bool isForHelp = false;  // What is sent here ends a stalled exchange of another channel.
 };
 
 enum class ExchangeResult {
@@ -60,8 +58,8 @@ public:
   // channels waits until the old identity comes back. Everything else stays queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
-  // While it is disabled nothing but calls for help is queued or exchanged, and what is queued stays. An exchange that has
-  // no connection yet is broken off.
+  // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet
+  // is broken off.
   void SetEnabled(bool on);
   bool IsEnabled() const { return isEnabled_; }
 
@@ -116,9 +114,9 @@ private:
   void SaveUnsent();
   void TakeUnsent();
 
-  bool CanUse(const OnlineChannel& channel) const { return isEnabled_ || channel.isForHelp; }
   void BreakOff();
   void StopConnecting();
+  bool Queue(const OutgoingMessage& message, Mode mode);
   void ExchangeSoon(MessageCode code);
   std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);

@@ -1,5 +1,6 @@
 #include "online/screens/ItemsScreen.h"
 
+#include "TrUtils/text/Format.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
 #include "skin/TrResources.h"
@@ -56,6 +57,13 @@ bool HandOn(std::u16string_view action, std::u16string* next) {
 }
 
 bool CheckQueued(bool isQueued) {
-  if (!isQueued) GetApp().ShowMessage(u"@say_server_connection_off");
-  return isQueued;
+  TrApp& app = GetApp();
+  if (isQueued) return true;
+  if (app.IsReceiveUpdates() && app.IsPagingActive()) {
+    app.ShowMessage(u"@say_server_connection_off");
+  } else {
+    const std::u16string name = Localize(app.IsReceiveUpdates() ? u"@paging_active" : u"@subset_receive_upd");
+    app.ShowMessage(FillName(Localize(u"@say_switched_off", u"\"%s\" is off, so nothing was sent."), name));
+  }
+  return false;
 }

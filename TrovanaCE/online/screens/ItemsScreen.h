@@ -49,5 +49,5 @@ private:
 
 // Turns the action that ended a chain of screens into the answer of the command that opened it (TrApp::ExecuteCommand).
 bool HandOn(std::u16string_view action, std::u16string* next);
-// Tells the user when a message could not be queued. Answers its argument.
+// Tells the user why a message could not be queued. Answers its argument.
 bool CheckQueued(bool isQueued);
