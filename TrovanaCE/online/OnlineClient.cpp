@@ -11,6 +11,8 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "online/client/PromptQueue.h"
+#include "online/screens/ItemsScreen.h"
+#include "platform/Clock.h"
 #include "poidata/NewsService.h"
 #include "poidata/users/VersionedFile.h"
 
@@ -107,17 +109,43 @@ void TrOnlineClient::Start(std::u16string_view login) {
   messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos, Code::kTaxiOrder});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
-  AskWhetherItStillHolds(Code::kSos, u"@ask_sos_again");
-  AskWhetherItStillHolds(Code::kTaxiOrder, u"@ask_taxi_again");
+  AskAboutHelp();
+  GiveUpTaxi();
 }
 
-// The program may have been away for minutes or for weeks.
-void TrOnlineClient::AskWhetherItStillHolds(MessageCode code, std::u16string_view question) {
-  if (!messages_.IsLeft(code)) return;
-  const auto onAnswer = [this, code](MessageAnswer answer) {
-    answer == MessageAnswer::kYes ? messages_.Resume(code) : messages_.Withdraw(code);
+// By now help may have come, or the car may be elsewhere.
+void TrOnlineClient::AskAboutHelp() {
+  helpSince_.reset();
+  if (!messages_.IsWaiting(Code::kSos)) return;
+  messages_.Hold(Code::kSos, true);
+  const auto onAnswer = [this](MessageAnswer answer) {
+    const std::vector<uint8_t> calls = MakePacket({}, messages_.Withdraw(Code::kSos));
+    messages_.Hold(Code::kSos, false);
+    if (answer != MessageAnswer::kYes) return;
+    ParsePacket(calls, [this](const OnlineMessage& call) {
+      const GeoPoint here = app_.GetRealPosition();
+      const auto text = [&](FieldId id) { return call.Text(id).value_or(u""); };
+      CheckQueued(SendSos(call.Int(kOperation).value_or(-1), text(kName), text(kPhone), text(kText),
+                          here.IsSet() ? here : call.Position()));
+    });
   };
-  prompts_.Add({.text = std::u16string(question), .button1 = u"@g_yes", .button2 = u"@g_no", .onAnswer = onAnswer});
+  prompts_.Add(
+      {.text = Localize(u"@ask_sos_again", u"Your last call for help may not have got through. Send it again?"),
+       .button1 = Localize(u"@g_yes", u"Yes"),
+       .button2 = Localize(u"@g_no", u"No"),
+       .onAnswer = onAnswer});
+}
+
+// Nobody wants two taxis, or one that comes hours later. The form still has the order.
+void TrOnlineClient::GiveUpTaxi() {
+  if (messages_.Withdraw(Code::kTaxiOrder).empty()) return;
+  const auto onAnswer = [this](MessageAnswer answer) {
+    if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, u"taxi_user", nullptr);
+  };
+  prompts_.Add({.text = Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?"),
+                .button1 = Localize(u"@g_yes", u"Yes"),
+                .button2 = Localize(u"@g_no", u"No"),
+                .onAnswer = onAnswer});
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
@@ -130,6 +158,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   }
   identity_ = IdentityOf(login);
   if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
+  GiveUpTaxi();
   messages_.ChangeIdentity(IdentityOfLogin(login));
   messages_.Withdraw(Code::kItemList);
   messages_.WithdrawPosition();
@@ -162,6 +191,7 @@ void TrOnlineClient::ApplyPagingSetting(bool on) {
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
   if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
+  GiveUpTaxi();
   for (int category = 0; category < kCategoryCount; ++category) app_.SetDPoiCategoryPoints(category, {});
 }
 
@@ -194,6 +224,8 @@ bool TrOnlineClient::SharesPosition() const {
 // A periodic request replaces its predecessor or is dropped as a duplicate, so that time offline never fills a channel.
 // What can't be queued now is built again by a later step.
 void TrOnlineClient::PeriodicStep() {
+  constexpr uint32_t kHalfAnHourMs = 1'800'000;
+  if (helpSince_ && platform::TickCount() - *helpSince_ > kHalfAnHourMs) AskAboutHelp();
   app_.GetRouteWaypoints(report_);
   std::vector<EventRecord> route = EventsOf(report_);
   const bool hasNewRoute = !std::ranges::equal(route, sentRoute_, EventRecordsMatch);
@@ -289,7 +321,10 @@ bool TrOnlineClient::SendSos(int32_t kind, std::u16string_view name, std::u16str
                              std::u16string_view comment, GeoPoint position) {
   OutgoingMessage message(Code::kSos);
   message.Int(kOperation, kind).TextOrAbsent(kName, name).TextOrAbsent(kPhone, phone).TextOrAbsent(kText, comment);
-  return messages_.Send(message.Position(position));
+  if (!messages_.Send(message.Position(position))) return false;
+  helpSince_ = platform::TickCount();
+  isHelpLate_ = false;  // Whoever calls again wants to hear about this call, too.
+  return true;
 }
 
 bool TrOnlineClient::SendTaxiOrder(std::u16string_view name, std::u16string_view phone, std::u16string_view comment,
@@ -361,6 +396,7 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   // The list has been asked for before each exchange, so it has come when nothing about contacts waits any more.
   if (result == ExchangeResult::kAccepted && !messages_.IsWaiting(Code::kContact)) contacts.isOutdated = false;
   if (carried(Code::kSos)) TellAboutHelp(result);
+  if (result == ExchangeResult::kFailed && carried(Code::kTaxiOrder)) GiveUpTaxi();
   if (result != ExchangeResult::kFailed) backup.OnAnswered(sent, result == ExchangeResult::kAccepted);
 }
 

@@ -33,9 +33,8 @@ public:
   // ---- Starting and saving
   // Reads the client's files from the program's folder and begins to poll. Without its dashes the login is the identity.
   void Start(std::u16string_view login);
-  // Goes on as another user. The old user's contacts are forgotten, and what was queued about their backups is dropped. What
-  // they have written, or changed about their contacts, waits until they are back. The new user shares no position yet, unless
-  // nobody had logged in before. It does nothing before the start, or when the identity stays the same.
+  // Goes on as another user. The old user's contacts are forgotten. The new user shares no position yet, unless nobody
+  // had logged in before. It does nothing before the start, or when the identity stays the same.
   void ChangeLogin(std::u16string_view login);
   // Writes nothing before the start.
   [[nodiscard]] bool SaveFiles();
@@ -69,7 +68,8 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskWhetherItStillHolds(MessageCode code, std::u16string_view question);
+  void AskAboutHelp();
+  void GiveUpTaxi();
 
   // These make up the periodic step.
   void PeriodicStep() override;
@@ -99,6 +99,7 @@ private:
   uint32_t options_ = 0;
   uint32_t steps_ = 0;
   bool isHelpLate_ = false;
+  std::optional<uint32_t> helpSince_;
   double lastNewsTime_ = 0;
   RouteReport report_;
   std::vector<EventRecord> sentRoute_;

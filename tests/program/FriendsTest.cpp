@@ -319,45 +319,62 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
 }
 
-TEST_F(Friends, ACallForHelpThatTheLastRunHasLeftGoesOutIfItStillHolds) {
+TEST_F(Friends, ACallForHelpThatIsOldGoesOutOnlyIfItStillHoldsAndThenFromHere) {
   Start();
-  const auto callBeforeARestart = [this](std::u16string_view comment) {
+  const auto call = [this](std::u16string_view comment) {
     Fix(story, {46.9, -14.9});
     OpenMenu(story, u"sos_cartug");
     Enter(u"@taxi_comment", comment);
     TapOn(story, u"StdButtonNext");
     Answer(u"hasn't got through yet");
-    story.Restart();
   };
   server.SetFault("sosa", {navserv::Fault::kRefuse});
-  callBeforeARestart(u"tyre");
-  Answer(u"Send it now?", u"@g_no");
-  callBeforeARestart(u"fuel");
+  call(u"tyre");
+  story.Restart();
+  Answer(u"Send it again?", u"@g_no");
+  call(u"fuel");
+  story.Restart();
   server.SetFault("sosa", {});
   story.Wait(60'000);
   EXPECT_EQ(server.Get("sos.txt"), "");
-  Answer(u"Send it now?", u"@g_yes");
+  Answer(u"Send it again?", u"@g_yes");
   Answer(u"has got through");
   EXPECT_EQ(server.Get("sos.txt"), "|1|||fuel|46.9000 -14.9000\n");
+
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  call(u"ice");
+  story.Wait(1'800'000);
+  Answer(u"Send it again?", u"@g_yes");
+  Answer(u"hasn't got through yet");
+  story.Wait(1'800'000);
+  server.SetFault("sosa", {});
+  Fix(story, {46.8, -14.8});
+  Answer(u"Send it again?", u"@g_yes");
+  Answer(u"has got through");
+  EXPECT_TRUE(server.Get("sos.txt").ends_with("fuel|46.9000 -14.9000\n|1|||ice|46.8000 -14.8000\n"));
   story.Restart();
   story.Wait(10'000);
   EXPECT_FALSE(TopScreen());
 }
 
-TEST_F(Friends, ATaxiThatWasOrderedWithoutALineIsAskedAboutAfterARestart) {
+// The server has the order, and only its answer is lost.
+TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
   Start();
-  server.SetFault("taxi", {navserv::Fault::kRefuse});
-  story.Do([] { GetOnlineClient()->SendTaxiOrder(u"Ann", u"555", u"dog", 0, 150, false, {}); });
-  story.Wait(10'000);
-  story.Restart();
-  server.SetFault("taxi", {});
-  story.Wait(60'000);
-  EXPECT_EQ(server.Get("orders.txt"), "");
-  Answer(u"Send it now?", u"@g_yes");
-  EXPECT_TRUE(story.WaitUntil([this] { return server.Get("orders.txt") == "|0|Ann|555|dog|150\n"; }));
-  story.Restart();
-  story.Wait(60'000);
-  EXPECT_FALSE(TopScreen());
+  story.Wait(5000);
+  std::string orders;
+  for (const bool restarts : {false, true}) {
+    server.SetFault("taxi", {navserv::Fault::kStall}, 1);
+    story.Do([] { GetOnlineClient()->SendTaxiOrder(u"Ann", u"555", u"dog", 0, 150, false, {}); });
+    story.Wait(5000);
+    orders += "|0|Ann|555|dog|150\n";
+    if (restarts) story.Restart();
+    ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"may not have got through"); }, 400'000));
+    TapOn(story, u"@g_yes");
+    EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"taxi_user"; }));
+    ASSERT_TRUE(CloseScreens(story));
+    story.Wait(300'000);
+    EXPECT_EQ(server.Get("orders.txt"), orders);
+  }
 }
 
 TEST_F(Friends, ACallForHelpNamesTheSwitchThatHoldsItUp) {

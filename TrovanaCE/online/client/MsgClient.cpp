@@ -47,16 +47,16 @@ void MsgClient::Start(const ClientIdentity& identity) {
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
-  MessageFile::Messages unsent = std::exchange(left_, {});
+  const ClientIdentity old = std::exchange(identity_, identity);
+  MessageFile::Messages unsent;
   for (OnlineChannel& channel : channels_) {
-    if (channel.periodMs == 0) continue;
+    if (channel.isForHelp) continue;
     std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
     std::erase_if(channel.queue, [this](const Queued& queued) { return IsKept(queued); });
   }
-  unsent_.Set(identity_, unsent);
-  identity_ = identity;
   TakeUnsent();
   SaveUnsent();
+  unsent_.Set(old, unsent);
 }
 
 void MsgClient::SetEnabled(bool on) {
@@ -127,12 +127,22 @@ bool MsgClient::HasUnsent(MessageCode code) const {
   });
 }
 
-void MsgClient::Withdraw(MessageCode code) {
+MessageFile::Messages MsgClient::Withdraw(MessageCode code) {
+  MessageFile::Messages taken;
   for (OnlineChannel& channel : channels_) {
-    std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
+    std::erase_if(channel.queue, [&](const Queued& queued) {
+      if (queued.code == code) taken.push_back(queued.bytes);
+      return queued.code == code;
+    });
   }
-  std::erase_if(left_, [code](const auto& message) { return CodeOfMessage(message) == code; });
   if (keptCodes_.contains(code)) SaveUnsent();
+  return taken;
+}
+
+void MsgClient::Hold(MessageCode code, bool on) {
+  for (OnlineChannel& channel : channels_) {
+    if (channel.HandlesCode(code)) channel.isHeld = on;
+  }
 }
 
 void MsgClient::WithdrawPosition() {
@@ -164,32 +174,18 @@ MessageFile::Messages MsgClient::KeptOf(const OnlineChannel& channel) const {
 }
 
 void MsgClient::SaveUnsent() {
-  MessageFile::Messages unsent = left_;
+  MessageFile::Messages unsent;
   for (const OnlineChannel& channel : channels_) std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
   unsent_.Set(identity_, unsent);
 }
 
 void MsgClient::TakeUnsent() {
-  left_ = unsent_.Of(identity_);
-  for (const OnlineChannel& channel : channels_) {
-    for (const uint32_t code : channel.codes) {
-      if (channel.periodMs != 0) Resume(static_cast<MessageCode>(code));
-    }
-  }
-}
-
-bool MsgClient::IsLeft(MessageCode code) const { return std::ranges::count(left_, code, CodeOfMessage) != 0; }
-
-void MsgClient::Resume(MessageCode code) {
-  if (!IsLeft(code)) return;
-  for (const std::vector<uint8_t>& message : left_) {
+  for (const std::vector<uint8_t>& message : unsent_.Of(identity_)) {
+    const MessageCode code = CodeOfMessage(message);
     for (OnlineChannel& channel : channels_) {
-      if (CodeOfMessage(message) == code && channel.HandlesCode(code))
-        channel.queue.push_back({code, message, kAppend});
+      if (channel.HandlesCode(code)) channel.queue.push_back({code, message, kAppend});
     }
   }
-  std::erase_if(left_, [code](const auto& message) { return CodeOfMessage(message) == code; });
-  ExchangeSoon(code);
 }
 
 // ---- Exchanging
@@ -238,7 +234,7 @@ Job* MsgClient::CreateJob() {
   isInStep_ = true;
   owner_.PeriodicStep();
   isInStep_ = false;
-  return channel->queue.empty() ? nullptr : StartExchange(*channel);
+  return channel->queue.empty() || channel->isHeld ? nullptr : StartExchange(*channel);
 }
 
 Job* MsgClient::StartExchange(OnlineChannel& channel) {

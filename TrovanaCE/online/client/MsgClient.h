@@ -54,8 +54,8 @@ public:
   // Before the start. The file keeps what waits of these codes, but for polls. One channel carries each of them.
   void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
-  // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps of polled
-  // channels waits until the old identity comes back. Everything else stays queued.
+  // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps
+  // waits until the old identity comes back, but for calls for help. They and everything else stay queued.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet
@@ -74,12 +74,10 @@ public:
   bool IsWaiting(MessageCode code) const;
   // The same, but for polls.
   bool HasUnsent(MessageCode code) const;
-  // The program's last run has left a message of this code on a channel without a period. By now it may not be wanted any
-  // more, so it waits until it is resumed or withdrawn.
-  bool IsLeft(MessageCode code) const;
-  void Resume(MessageCode code);
-  // Takes the waiting messages of this code back.
-  void Withdraw(MessageCode code);
+  // Takes the waiting messages of this code back, and answers them.
+  MessageFile::Messages Withdraw(MessageCode code);
+  // Until this ends, nothing leaves on the channels that carry this code.
+  void Hold(MessageCode code, bool on);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
   void WithdrawPosition();
 
@@ -100,6 +98,7 @@ private:
     std::optional<uint32_t> fastSince = {};
     bool sendNow = false;
     bool hasFailed = false;
+    bool isHeld = false;
   };
 
   Job* CreateJob() override;
@@ -128,7 +127,6 @@ private:
   std::deque<OnlineChannel> channels_;
   std::set<uint32_t> urgentCodes_;
   std::set<MessageCode> keptCodes_;
-  MessageFile::Messages left_;  // They wait for Resume.
   MessageFile unsent_;
   OnlineChannel* inFlight_ = nullptr;
   SessionHandle session_;
