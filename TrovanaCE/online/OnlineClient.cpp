@@ -156,12 +156,10 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
     app_.SetSettingsChanged();
     prompts_.Add({u"@say_sharing_ended"});
   }
+  if (!identity_.empty() && messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   identity_ = IdentityOf(login);
-  if (messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
   GiveUpTaxi();
   messages_.ChangeIdentity(IdentityOfLogin(login));
-  messages_.Withdraw(Code::kItemList);
-  messages_.WithdrawPosition();
   contacts.Forget();
   backup.Forget();
   sentRoute_.clear();

@@ -11,8 +11,12 @@ struct Sharing : OnlineStory {
   static UserRecord* Bob() { return GetOnlineClient()->contacts.users.FindByNickname(u"bob"); }
   static bool IsGranted() { return Bob() && Bob()->myPermissions & kPermitPosition; }
 
-  void StartAsBobsFriend() {
+  void LogIn(std::u16string_view login) {
+    story.Do([login] { GetApp().SetLogin(login); });
+  }
+  void StartAsBobsFriend(std::u16string_view login = {}) {
     Start(kChannelContacts);
+    LogIn(login);
     story.Do([] { GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll); });
     story.Wait(8000);
     BecomeFriends(bob, *bob.Poll().at(0).Int(FieldId::kUser));
@@ -81,10 +85,9 @@ TEST_F(Sharing, BeginsUnderTheLoginThatWasEnteredBeforeGoingOnline) {
 
 TEST_F(Sharing, EndsWhenSomebodyElseLogsIn) {
   Start(kChannelContacts);
-  const auto logIn = [this](std::u16string_view login) { story.Do([login] { GetApp().SetLogin(login); }); };
-  logIn(u"ann");
+  LogIn(u"ann");
   EXPECT_TRUE(GetOnlineClient()->SharesPosition());
-  logIn(u"carl");
+  LogIn(u"carl");
   EXPECT_FALSE(GetOnlineClient()->SharesPosition());
   Answer(u"Your friends see you only");
   OpenMenu(story, u"settings_friends");
@@ -145,26 +148,49 @@ TEST_F(Sharing, WithoutALineWhatWasTakenBackAndWrittenGoesOutAfterTheNextStart) 
 }
 
 TEST_F(Sharing, WhatOneUserTookBackAndWroteWaitsWhileAnotherUsesTheDevice) {
-  const auto logIn = [this](std::u16string_view login) { story.Do([login] { GetApp().SetLogin(login); }); };
-  StartAsBobsFriend();
+  constexpr const char* kDown[] = {"moni", "mess", "dpoi", "taxi"};
+  StartAsBobsFriend(u"ann");
   ASSERT_TRUE(IsSeen());
-  for (const char* role : {"moni", "mess"}) server.SetFault(role, {Fault::kRefuse});
-  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"On my way"); });
+  for (const char* role : kDown) server.SetFault(role, {Fault::kRefuse});
+  story.Do([] {
+    GetOnlineClient()->texts.Send(u"bob", u"On my way");
+    GetApp().SendRoadEvent(RoadEvent::kPolice);
+    GetOnlineClient()->SendTaxiOrder(u"Ann", u"555", {}, 0, 150, false, {});
+  });
   TapPermission();
   ASSERT_TRUE(CloseScreens(story));
-  logIn(u"carl");
-  Answer(u"wait until their writer");
-  for (const char* role : {"moni", "mess"}) server.SetFault(role, {});
+  LogIn(u"carl");
+  ASSERT_TRUE(WaitFor(u"wait until their writer"));
+  ASSERT_TRUE(CloseScreens(story));
+  for (const char* role : kDown) server.SetFault(role, {});
   std::vector<OnlineMessage> mail;
   IsSeen(&mail);
   EXPECT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 0);
+  EXPECT_TRUE(SentMessages(server, "dpoi", u"carl").WithCode(MessageCode::kRoadReport).empty());
+  EXPECT_EQ(server.Get("orders.txt"), "");
 
   story.Restart();
-  logIn(u"");
+  LogIn(u"ann");
   EXPECT_FALSE(IsSeen(&mail));
   EXPECT_FALSE(IsGranted());
   ASSERT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 1);
-  EXPECT_EQ(std::ranges::find(mail, MessageCode::kText, &OnlineMessage::code)->Text(FieldId::kLogin), u"guest");
+  EXPECT_EQ(std::ranges::find(mail, MessageCode::kText, &OnlineMessage::code)->Text(FieldId::kLogin), u"ann");
+}
+
+TEST_F(Sharing, WhatWasWrittenBeforeTheFirstLoginGoesOutUnderIt) {
+  Start();
+  story.Wait(5000);
+  server.SetFault("mess", {Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"Hi"); });
+  story.Wait(3000);
+  LogIn(u"ann");
+  server.SetFault("mess", {});
+  story.Restart();
+  story.Wait(130'000);
+  EXPECT_FALSE(TopScreen());
+  const std::vector<OnlineMessage> mail = bob.Poll();
+  ASSERT_EQ(mail.size(), 1u);
+  EXPECT_EQ(mail[0].Text(FieldId::kLogin), u"ann");
 }
 
 TEST_F(Sharing, CanBeTakenBackFromAFriendWhileTheProgramIsOffline) {

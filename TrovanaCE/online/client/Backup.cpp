@@ -18,12 +18,6 @@ bool Backup::Request(std::u16string_view name) {
   return true;
 }
 
-void Backup::Forget() {
-  messages_.Withdraw(Code::kBackupUpload);
-  messages_.Withdraw(Code::kBackupItem);
-  asked_.clear();
-}
-
 void Backup::OnItem(const OnlineMessage& message) {
   const std::u16string name = message.Text(kText).value_or(u"");
   const auto asked = asked_.find(name);

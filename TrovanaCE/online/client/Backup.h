@@ -21,8 +21,8 @@ public:
   // These tell whether the service still has to answer. It may never send an item that it was asked for.
   bool IsSending() const { return messages_.IsWaiting(MessageCode::kBackupUpload); }
   bool IsAwaited(std::u16string_view name) const { return asked_.contains(name); }
-  // What was queued of the old user's backups isn't sent as the new one's.
-  void Forget();
+  // Goes on as another user, who has asked for nothing yet.
+  void Forget() { asked_.clear(); }
 
   void OnItem(const OnlineMessage& message);
   void OnAnswered(std::span<const MessageCode> sent, bool isAccepted);

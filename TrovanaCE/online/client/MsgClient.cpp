@@ -50,9 +50,9 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   const ClientIdentity old = std::exchange(identity_, identity);
   MessageFile::Messages unsent;
   for (OnlineChannel& channel : channels_) {
-    if (channel.isForHelp) continue;
+    if (channel.isForHelp || old == ClientIdentity()) continue;
     std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
-    std::erase_if(channel.queue, [this](const Queued& queued) { return IsKept(queued); });
+    channel.queue.clear();
   }
   TakeUnsent();
   SaveUnsent();

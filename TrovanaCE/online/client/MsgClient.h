@@ -2,7 +2,8 @@
 //
 // A message is queued on every channel that carries its code, and stays there until an exchange has brought an answer. So
 // after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. What has to
-// go out after the next start, too, is kept in a file, and goes out in the name of nobody but its writer. Core thread only.
+// go out after the next start, too, is kept in a file, and nothing goes out in the name of anybody but its writer.
+// Whoever is the first to log in has written all that was there before. Core thread only.
 #pragma once
 
 #include <set>
@@ -55,7 +56,7 @@ public:
   void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps
-  // waits until the old identity comes back, but for calls for help. They and everything else stay queued.
+  // waits until the old identity comes back, but for calls for help, which stay queued. Everything else is dropped.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet
