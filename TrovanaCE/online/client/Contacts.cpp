@@ -1,6 +1,7 @@
 #include "online/client/Contacts.h"
 
 #include "TrUtils/text/Format.h"
+#include "TrUtils/text/WideString.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "online/client/PromptQueue.h"
@@ -175,8 +176,10 @@ void Contacts::ShowRequest(std::u16string_view login, std::u16string_view name, 
 void Contacts::AskAboutRequest(const Contact& contact, uint32_t flags) {
   Contact named = contact;
   if (named.name.empty()) named.name = named.login;
-  std::u16string text =
-      FillName(Localize(u"@msg_can_add", u"user \"%s\" want add you to his contact list"), named.name);
+  // Anybody may call themselves Mira, and only the login tells who it is. It comes first, or a long name would hide it.
+  const bool isEnough = named.login.empty() || SameWord(named.name, named.login);
+  const std::u16string who = isEnough ? named.name : FormatWide(u"%s (%s)", named.login, named.name);
+  std::u16string text = FillName(Localize(u"@msg_can_add", u"user \"%s\" want add you to his contact list"), who);
   if (flags & kPermitPosition) text += u", " + Localize(u"@and_show_my_pos_on_map", u"and let to show itself on map");
   Keep(named.question);
   prompts_.Add({.text = text,

@@ -50,7 +50,7 @@ TEST_F(Community, AfterAnAcceptedRequestEachSeesTheOtherMove) {
   bob.grant = {kPermitAll, u"Боб"};
   ann.client.contacts.Request(u"bob", u"Аня", kPermitAll);
   RunSeconds(200);
-  EXPECT_EQ(bob.shown, Texts{u"user \"Аня\" want add you to his contact list, and let to show itself on map"});
+  EXPECT_EQ(bob.shown, Texts{u"user \"ann (Аня)\" want add you to his contact list, and let to show itself on map"});
   EXPECT_EQ(ann.shown, Texts{u"user \"Боб\" bob confirm you request"});
   ASSERT_TRUE(Sees(ann, u"bob", kBobsPlace) && Sees(bob, u"ann", kAnnsPlace));
   EXPECT_EQ(ann.Friend(u"bob")->name, u"Боб");
