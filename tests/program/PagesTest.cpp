@@ -141,9 +141,9 @@ TEST_F(OnlineStory, GoingBackFromANewContactKeepsTheUsersName) {
   story.Do([] { GetApp().SetMonitoringNickname(u"Ann"); });
   OpenMenu(story, u"menu_friends");
   TapOn(story, u"monitoring_add");
-  Enter(u"@my_name", u"Zoe");
+  Enter(u"@my_name", u"a");
   TapOn(story, u"StdButtonBack");
-  EXPECT_EQ(GetApp().GetMonitoringNickname(), u"Ann");
+  EXPECT_EQ(GetApp().GetMonitoringNickname(), u"Anna");
 }
 
 TEST_F(OnlineStory, ADownloadBeginsOnlyWhenSomethingIsChosen) {

@@ -40,11 +40,11 @@ bool RunAddUserDlg(TrDialog* owner, std::u16string_view presetLogin, std::u16str
   if (!client) return false;
   AddUserDlg screen(owner, presetLogin);
   const std::u16string action = screen.Run();
-  if (!screen.IsConfirmed()) return HandOn(action, next);
-
   const ContactGrant grant = screen.GetGrant();
   GetApp().SetMonitoringNickname(grant.myName);
   GetApp().SetSettingsChanged();
+  if (!screen.IsConfirmed()) return HandOn(action, next);
+
   const std::u16string login = screen.TextOf(kLogin);
   if (CheckQueued(client->contacts.Request(login, grant.myName, grant.permissions))) {
     GetApp().ShowMessage(FillName(Localize(u"@monitoring_request_sended", u"request to %s sent"), login));
