@@ -65,14 +65,14 @@ TEST_F(Sharing, EndsAtTheTapOfEachSwitchAlsoWhileItsScreenStaysOpen) {
 }
 
 // Mail that one user's program fetches is gone for the others.
-TEST_F(Sharing, BeginsUnderTheLoginThatWasEnteredBeforeGoingOnline) {
+TEST_F(Sharing, GoesOnUnderTheLoginThatWasEnteredAlsoWhileItsPageStaysOpen) {
   Start(kChannelContacts);
   GoOffline();
   story.Wait(8000);
   const size_t before = SentMessages(server, "moni", u"").exchanges.size();
   OpenMenu(story, u"settings_online");
   Enter(u"@subset_login", u"carl");
-  Choose(story, u"@subset_receive_upd");
+  GoOffline(false);
   story.Wait(70'000);
   ASSERT_TRUE(FindCell(u"@subset_login"));
   const SentMessages sent(server, "moni", u"carl");

@@ -235,4 +235,5 @@ void TrMenuDialog::EditSetting(SettingsNode& item) {
   SetValueFromText(item, input.text);
   item.changed = changed_ = true;
   RefreshRows();
+  OnAction(u"set_changed_" + item.key);  // as the rows send it that change at a tap
 }
