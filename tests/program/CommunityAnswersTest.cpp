@@ -31,6 +31,7 @@ struct CommunityAnswers : OnlineStory {
   }
   void CallForHelp() {
     OpenMenu(story, u"sos_cartug");
+    Enter(u"@taxi_comment", u"flat");
     TapOn(story, u"StdButtonNext");
   }
 

@@ -308,6 +308,10 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   Enter(u"@taxi_user_name_def", u"Ann");
   TapOn(story, u"StdButtonBack");
   OpenMenu(story, u"sos_cartug");
+  TapOn(story, u"StdButtonNext");
+  Answer(u"doesn't say where you are");
+  Answer(u"has got through");
+  OpenMenu(story, u"sos_cartug");
   Enter(u"@taxi_comment", u"flat");
   TapOn(story, u"StdButtonNext");
   Answer(u"has got through");
@@ -316,7 +320,7 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   story.Wait(1000);
   TapOn(story, u"StdButtonNext");
   story.Wait(8000);
-  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
+  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
 }
 
 TEST_F(Friends, ACallForHelpThatIsOldGoesOutOnlyIfItStillHoldsAndThenFromHere) {
@@ -402,6 +406,7 @@ TEST_F(Friends, ARefusedCallForHelpIsToldButARefusedPollIsNot) {
   story.Wait(70'000);
   EXPECT_FALSE(TopScreen());
   OpenMenu(story, u"sos_cartug");
+  Enter(u"@taxi_comment", u"flat");
   TapOn(story, u"StdButtonNext");
   EXPECT_TRUE(WaitFor(u"has refused"));
 }

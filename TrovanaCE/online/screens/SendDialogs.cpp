@@ -124,11 +124,17 @@ bool RunSosDlg(TrDialog* owner, std::u16string* next) {
   form.items.AddString(kComment, {}, false);
   form.Run();
 
-  const std::u16string name = form.TextOf(kName), phone = form.TextOf(kPhone);
+  const std::u16string name = form.TextOf(kName), phone = form.TextOf(kPhone), comment = form.TextOf(kComment);
   if (!name.empty()) app.SetPersonalName(name);
   if (!phone.empty()) app.SetPersonalTel(phone);
   if (TrOnlineClient* client = GetOnlineClient(); form.IsConfirmed()) {
-    CheckQueued(client && client->SendSos(kTowTruck, name, phone, form.TextOf(kComment), app.GetRealPosition()));
+    const GeoPoint position = app.GetRealPosition();
+    const bool isQueued = CheckQueued(client && client->SendSos(kTowTruck, name, phone, comment, position));
+    // Nothing may hold a call up, but nobody should wait for help that can't find them.
+    if (isQueued && !position.IsSet() && phone.empty() && comment.empty()) {
+      app.ShowMessage(Localize(u"@say_sos_where",
+                               u"Your call doesn't say where you are. Call again with the place or a phone number."));
+    }
   }
   if (next) *next = kGoBack;
   return false;
