@@ -395,7 +395,7 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   if (result == ExchangeResult::kAccepted && !messages_.IsWaiting(Code::kContact)) contacts.isOutdated = false;
   if (carried(Code::kSos)) TellAboutHelp(result);
   if (result == ExchangeResult::kFailed && carried(Code::kTaxiOrder)) GiveUpTaxi();
-  if (result != ExchangeResult::kFailed) backup.OnAnswered(sent, result == ExchangeResult::kAccepted);
+  backup.OnExchanged(sent, result);
 }
 
 // A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.

@@ -11,6 +11,7 @@
 #include "online/OnlineClient.h"
 #include "online/client/PromptQueue.h"
 #include "online/screens/ItemsScreen.h"
+#include "skin/TrResources.h"
 
 namespace {
 
@@ -31,16 +32,28 @@ UserLayer* Favourites() {
 
 void TrBackupManager::Upload(std::u16string_view kind) {
   const std::vector<uint8_t> data = Export(kind);
-  if (!data.empty()) WaitForAnswer(client_.backup.Upload(kind, data), [this] { return !client_.backup.IsSending(); });
+  if (data.empty()) {
+    app_.ShowMessage(Localize(u"@say_nothing_to_save", u"There is nothing to save."));
+  } else if (HasLogin()) {
+    WaitForAnswer(client_.backup.Upload(kind, data), [this] { return !client_.backup.IsSending(); });
+  }
 }
 
 void TrBackupManager::StartDownload(std::u16string_view kind) {
+  if (!HasLogin()) return;
   WaitForAnswer(client_.backup.Request(kind), [this, kind] { return !client_.backup.IsAwaited(kind); });
+}
+
+// Whoever has none shares a backup with all others without one.
+bool TrBackupManager::HasLogin() const {
+  if (!app_.GetLogin().empty()) return true;
+  app_.ShowMessage(Localize(u"@say_login_first", u"Enter a login in the settings first."));
+  return false;
 }
 
 std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
   MemoryByteStream stream;
-  if (kind == kFavourites && Favourites()) {
+  if (kind == kFavourites && Favourites() && !Favourites()->IsEmpty()) {
     const std::string text = Favourites()->GetText();
     stream.Write(text.data(), text.size());
   } else if (kind == kSettings) {
@@ -60,7 +73,9 @@ void TrBackupManager::WaitForAnswer(bool isQueued, const std::function<bool()>& 
 // Answers
 
 void TrBackupManager::OnItemReceived(std::u16string_view kind, ByteSpan data) {
-  if (data.empty()) return;
+  if (data.empty()) {
+    return client_.GetPrompts().Add({Localize(u"@say_no_backup", u"There is no backup on the server.")});
+  }
   if (kind == kFavourites) AskAndTakeFavourites(data);
   if (kind == kSettings) TellOutcome(TakeSettings(data));
   if (kind == kQuickMenu) TellOutcome(RestoreQuickMenu(AsText(data)));

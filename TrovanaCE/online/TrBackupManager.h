@@ -23,6 +23,7 @@ public:
   void OnItemReceived(std::u16string_view kind, ByteSpan data);
 
 private:
+  bool HasLogin() const;
   std::vector<uint8_t> Export(std::u16string_view kind) const;
   void WaitForAnswer(bool isQueued, const std::function<bool()>& isOver);
   void AskAndTakeFavourites(ByteSpan data);

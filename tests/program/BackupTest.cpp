@@ -11,6 +11,10 @@ UserLayer& Favourites() { return GetCoreContext().ownObjects->Of(ObjectLayer::kO
 bool HasFavourite(std::string_view name) { return Favourites().GetText().find(name) != std::string::npos; }
 
 struct Backup : OnlineStory {
+  void Start(uint32_t channels = 0) {
+    OnlineStory::Start(channels);
+    story.Do([] { GetApp().SetLogin(u"ann"); });
+  }
   void SetOnlyFavourite(const std::string& name) {
     story.Do([&] { Favourites().TakeText("2|GeneralPOI|65001\n18502|" + name + "|46.5|-14.|\n", true); });
   }
@@ -115,14 +119,42 @@ TEST_F(Backup, ADamagedOneChangesNothing) {
   EXPECT_EQ(GetQuickMenuActions()[QuickMenuKey(1)], u"zoomin");
 }
 
-TEST_F(Backup, NobodyWaitsForOneThatIsMissingOrCannotBeAskedFor) {
+TEST_F(Backup, WhatBecomesOfOneIsAlwaysTold) {
   Start();
   Ask(u"settings_download");
-  EXPECT_NE(ScreenName(), u"menu_backup");
-  EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"menu_backup"; }, 20'000));
+  Answer(u"There is no backup");
+  story.Wait(5000);
+  server.SetFault("mess", {navserv::Fault::kRefuse});
+  for (const auto* action : {u"settings_upload", u"settings_download"}) {
+    Ask(action);
+    Answer(u"@say_server_connection_off");
+  }
+  server.SetFault("mess", {});
+  story.Wait(130'000);
+  EXPECT_FALSE(TopScreen());
+  EXPECT_TRUE(StoredFiles().empty());
   GoOffline();
   Ask(u"settings_upload");
   Answer(u"\"Online\" is off");
+}
+
+TEST_F(Backup, NeitherAnEmptyListNorAUserWithoutALoginReplacesOne) {
+  Start();
+  Upload(u"bookmarks_upload");
+  const std::string file = StoredFiles().at(0), stored = server.Get(file);
+  story.Do([] { GetApp().SetLogin({}); });
+  Ask(u"bookmarks_upload");
+  Answer(u"Enter a login");
+  Ask(u"bookmarks_download");
+  Answer(u"Enter a login");
+  story.Do([] { GetApp().SetLogin(u"ann"); });
+  story.Stop();
+  story.Device().Write("TrMaps/Poi.bkm", "");
+  ASSERT_TRUE(story.Start());
+  Ask(u"bookmarks_upload");
+  Answer(u"nothing to save");
+  EXPECT_EQ(StoredFiles(), std::vector{file});
+  EXPECT_EQ(server.Get(file), stored);
 }
 
 }  // namespace

@@ -27,6 +27,7 @@ public:
   // first with those of an older list of bookmarks. Without a dictionary there is no layer.
   UserLayer(ObjectLayers& shown, ObjectLayer layer, const TrDictionary* dictionary, std::u16string_view mapsFolder);
 
+  bool IsEmpty() const { return objects_.empty(); }
   // Returns null when there is no layer. All changes are refused then.
   const std::shared_ptr<const MapObjectSet>& GetSet() const { return set_; }
 

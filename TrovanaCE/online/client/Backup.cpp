@@ -26,12 +26,20 @@ void Backup::OnItem(const OnlineMessage& message) {
   app_.SaveBackupItem(name, message.Blob(kData).value_or(ByteSpan()));
 }
 
-// An item that was asked for answers for itself, unless the service has refused.
-void Backup::OnAnswered(std::span<const MessageCode> sent, bool isAccepted) {
+void Backup::Forget() {
+  messages_.Withdraw(Code::kBackupUpload);
+  messages_.Withdraw(Code::kBackupItem);
+  asked_.clear();
+}
+
+// An item that was asked for answers for itself, unless nothing has come.
+void Backup::OnExchanged(std::span<const MessageCode> sent, ExchangeResult result) {
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
+  const bool isAccepted = result == ExchangeResult::kAccepted;
   if (!carried(Code::kBackupUpload) && (isAccepted || !carried(Code::kBackupItem))) return;
-  if (!isAccepted) asked_.clear();
+  if (!isAccepted) Forget();
   const std::u16string text = isAccepted ? u"@say_data_send_succes" : u"@say_server_connection_off";
-  if (prompts_.IsShowing()) return prompts_.Add({text});
+  // An exchange may fail in the middle of something else.
+  if (result == ExchangeResult::kFailed || prompts_.IsShowing()) return prompts_.Add({text});
   app_.ShowMessage(text);
 }

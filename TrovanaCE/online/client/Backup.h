@@ -14,18 +14,17 @@ public:
   Backup(TrApp& app, MsgClient& messages, PromptQueue& prompts, const std::u16string& identity)
       : app_(app), messages_(messages), prompts_(prompts), identity_(identity) {}
 
-  // Each answers true when the message has been queued. When the service has taken an item, the user is told.
+  // Each answers true when the message has been queued. It is sent once, and the user is told what has come of it.
   bool Upload(std::u16string_view name, ByteSpan data);
   // The answer goes to TrApp::SaveBackupItem, once. Items that weren't asked for, or are somebody else's, never do.
   bool Request(std::u16string_view name);
   // These tell whether the service still has to answer. It may never send an item that it was asked for.
   bool IsSending() const { return messages_.IsWaiting(MessageCode::kBackupUpload); }
   bool IsAwaited(std::u16string_view name) const { return asked_.contains(name); }
-  // Goes on as another user, who has asked for nothing yet.
-  void Forget() { asked_.clear(); }
+  void Forget();
 
   void OnItem(const OnlineMessage& message);
-  void OnAnswered(std::span<const MessageCode> sent, bool isAccepted);
+  void OnExchanged(std::span<const MessageCode> sent, ExchangeResult result);
 
 private:
   TrApp& app_;

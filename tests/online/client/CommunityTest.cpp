@@ -260,13 +260,13 @@ TEST_F(Community, WhoeverCallsForHelpAgainDoesNotBreakTheFirstCallOff) {
 
 TEST_F(Community, ABackupIsCalledSentOnlyWhenTheServerTookIt) {
   const Bytes data = {1, 2, 3};
-  server.SetFault("mess", {Fault::kRefuse});
-  ASSERT_TRUE(ann.client.backup.Upload(u"../QMenu", data));
-  RunSeconds(70);  // The other channels are answered meanwhile.
-  EXPECT_TRUE(ann.shown.empty());
-  server.SetFault("mess", {Fault::kCode, 7});
-  RunSeconds(70);
-  EXPECT_EQ(ann.shown, Texts{u"@say_server_connection_off"});
+  for (const Fault& fault : {Fault{Fault::kRefuse}, {Fault::kCode, 7}}) {
+    ann.shown.clear();
+    server.SetFault("mess", fault);
+    ASSERT_TRUE(ann.client.backup.Upload(u"../QMenu", data));
+    RunSeconds(70);  // The other channels are answered meanwhile.
+    EXPECT_EQ(ann.shown, Texts{u"@say_server_connection_off"});
+  }
   server.SetFault("mess", {});
   ann.client.backup.Upload(u"../QMenu", data);
   RunSeconds(3);
