@@ -202,8 +202,7 @@ void AppMap::ApplyStartView(const SettingsList& list) {
                          .autoscalePitchDeg = number(u"AutoscalePitch", 0)});
 }
 
-// Saves a picture of the map without its panels, under a name made of the date and time. On the screen nothing would tell
-// whether that has worked.
+// Saves a picture of the map without its panels, under a name made of the date and time.
 void AppMap::SaveScreenshot() {
   if (!View() || !View()->GetDevice()) return;
   SetMapActive(true);
@@ -218,7 +217,7 @@ void AppMap::SaveScreenshot() {
       picture.GrabFromContext(View()->GetDevice()->Graphics(), 0, 0, device.GetWidth(), device.GetHeight()) &&
       picture.SaveToFile(path);
   if (isSaved) platform::SyncFolder(PathFolder(path));
-  GetApp().ShowMessage(isSaved ? u"@say_screenshot_saved" : u"@say_screenshot_not_saved");
+  if (!isSaved) GetApp().ShowMessage(Localize(u"@say_screenshot_not_saved", u"The picture could not be saved."));
 }
 
 // The map's look

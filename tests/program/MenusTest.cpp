@@ -310,11 +310,10 @@ TEST(Settings, TheEndOfALongTextStaysInSightWhileItIsTyped) {
   EXPECT_NE(story.Picture(), before);
 }
 
-TEST(Screenshot, SaysWhetherItIsSaved) {
+TEST(Screenshot, SaysWhenItCannotBeSaved) {
   Story story;
   story.Command(u"screenshot");
-  EXPECT_TRUE(ScreenShows(u"@say_screenshot_saved"));
-  CloseScreens(story);
+  EXPECT_FALSE(TopScreen());
   std::filesystem::remove_all(story.Device().Path("Screenshots"));
   story.Device().Write("Screenshots", "no folder can be made here");
   story.Command(u"screenshot");
