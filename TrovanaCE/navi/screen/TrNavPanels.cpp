@@ -8,7 +8,6 @@
 #include "TrUtils/text/Format.h"
 #include "VmJCore/Graphics/MapOutputDevice.h"
 #include "VmJCore/Route/result/RouteResult.h"
-#include "VmJCore/Route/saved/SavedRoutes.h"
 #include "controls/dialogs/TrMessageBox.h"
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
@@ -26,13 +25,6 @@ constexpr std::u16string_view kMapCell = u"Map";
 PanelManeuver ManeuverAt(const jRouteResult& route, PanelKind kind, uint32_t node) {
   const RouteItem* item = route.GetRouteItem(node);
   return {kind, {item, item ? route.GetItemCount() - node : 0}, route.IsDriveOnLeft()};
-}
-
-// The driver has chosen a finish, and the route begins where the car is.
-bool WaitsForPosition() {
-  const SavedRoutes* const points = GetApp().GetRoutePoints();
-  return !GetApp().IsRoute() && points && points->GetFinish().IsSet() && !points->GetStart().IsSet() &&
-         points->CountVias() == 0;
 }
 
 int Whole(double value) { return SaturateCast<int>(value); }
@@ -73,9 +65,8 @@ std::u16string_view TrNavPanels::FirstLine(const jRouteResult* route) {
     message_ = FormatWide(u"%s: COM%d %d", Localize(u"@mess_search_gps"), app.GetComPort(), BaudOf(app.GetComSpeed()));
   }
   if (!message_.empty()) return message_;
-  if (HasJustReported()) return u"@say_report_taken";
+  if (HasJustReported()) return message_ = Localize(u"@say_report_taken", u"Your report is on the map");
   const double state = app.GetGpsState();
-  if (state < 0 && WaitsForPosition()) return u"@txt_route_waits";
   if (state < -1) return app.IsGpsOn() ? u"@txt_GPS_none" : u"@txt_GPS_off";
   if (state < 0) return u"@txt_GPS_nofix";
   return route ? route->GetCurrentRoad() : u"";
