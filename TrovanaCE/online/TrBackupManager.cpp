@@ -96,10 +96,10 @@ bool TrBackupManager::TakeSettings(ByteSpan data) {
   app_.BuildSettingsTree(settings, false);
   MemoryReader stream(data.data(), data.size());
   if (!settings.ReadFromStream(stream)) return false;
-  const bool wasSharing = client_.SharesPosition();
+  const uint32_t off = (kChannelContacts | kChannelOwnPosition) & ~app_.GetOnlineChannels();
   app_.ApplySettingsItem(settings, false);
   // Whoever wants their colours back must not be seen again for that.
-  if (!wasSharing) app_.SetOnlineChannels(app_.GetOnlineChannels() & ~kChannelContacts);
+  if (client_.SharesPosition()) app_.SetOnlineChannels(app_.GetOnlineChannels() & ~off);
   // Menus that are open show the settings from this list.
   if (SettingsList& shown = app_.GetSettingsList(); !shown.IsEmpty()) {
     shown.Clear();

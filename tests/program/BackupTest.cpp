@@ -79,6 +79,13 @@ TEST_F(Backup, SettingsThatComeBackDoNotShowTheCarToFriendsAgain) {
     Answer(u"@say_data_get_succes");
     EXPECT_EQ(GetOnlineClient()->SharesPosition(), shares);
   }
+  // Whoever hides only their own position still sees their friends.
+  story.Do(
+      [] { GetApp().SetOnlineChannels((GetApp().GetOnlineChannels() | kChannelContacts) & ~kChannelOwnPosition); });
+  Ask(u"settings_download");
+  Answer(u"@say_data_get_succes");
+  EXPECT_TRUE(GetApp().GetOnlineChannels() & kChannelContacts);
+  EXPECT_FALSE(GetOnlineClient()->SharesPosition());
 }
 
 TEST_F(Backup, TheQuickMenuComesBackWithItsEmptySlots) {
