@@ -219,10 +219,11 @@ constexpr std::u16string_view kPointCommands[] = {u"routesave", u"route_off"};
 // There may be a finish for which no way was found, or from which none begins yet.
 std::u16string WhyThereIsNoRoute(TrApp& app) {
   const SavedRoutes* const points = app.GetRoutePoints();
-  if (!points || !points->GetFinish().IsSet()) return Localize(u"@say_route_unset");
+  const std::u16string unset = Localize(u"@say_route_unset", u"There is no route.");
+  if (!points || !points->GetFinish().IsSet()) return unset;
   const bool hasStart = points->GetStart().IsSet() || points->CountVias() != 0 || app.GetCarPosition().point.IsSet();
   if (hasStart) return Localize(u"@say_no_route");
-  return Localize(u"@say_route_unset") + u' ' + Localize(u"@say_no_gps_pos");
+  return unset + u' ' + Localize(u"@say_no_gps_pos");
 }
 
 struct Perform {

@@ -154,9 +154,13 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
   if (!identity_.empty() && SharesPosition()) {
     SetServiceMask(serviceMask_ & ~kChannelContacts);
     app_.SetSettingsChanged();
-    prompts_.Add({u"@say_sharing_ended"});
+    prompts_.Add({Localize(u"@say_sharing_ended",
+                           u"Your friends see you only when you switch on \"Friends on the map\" again.")});
   }
-  if (!identity_.empty() && messages_.HasUnsent(Code::kText)) prompts_.Add({u"@say_texts_wait"});
+  if (!identity_.empty() && messages_.HasUnsent(Code::kText)) {
+    prompts_.Add(
+        {Localize(u"@say_texts_wait", u"Messages that haven't been sent yet wait until their writer logs in again.")});
+  }
   identity_ = IdentityOf(login);
   GiveUpTaxi();
   messages_.ChangeIdentity(IdentityOfLogin(login));
@@ -387,7 +391,8 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   if (result == ExchangeResult::kRefused) {
     if (std::ranges::any_of(kTold, carried)) prompts_.Add({u"@say_server_refused"});
     if (carried(Code::kContact)) {
-      prompts_.Add({u"@say_contact_refused"});
+      prompts_.Add(
+          {Localize(u"@say_contact_refused", u"The server has refused the change to your friends. It doesn't hold.")});
       contacts.OnChangeRefused();
     }
   }

@@ -18,8 +18,9 @@ using TimeLabel = TrDynObjLayer::TimeLabel;
 // The remembered position expires, so that a report by hot key doesn't use the place where a menu was opened long ago.
 constexpr uint32_t kRememberedForMs = 60000;
 
-std::u16string_view WhyThereIsNoPosition() {
-  return GetApp().GetReplayState() ? u"@say_demo_drive" : u"@say_no_gps_pos";
+std::u16string WhyThereIsNoPosition() {
+  if (!GetApp().GetReplayState()) return Localize(u"@say_no_gps_pos");
+  return Localize(u"@say_demo_drive", u"This is only a demo drive. Stop it first.");
 }
 
 NaviOnlineLayers* Layers() { return View() ? &View()->OnlineLayers() : nullptr; }

@@ -72,7 +72,9 @@ std::optional<TaxiPoint> PickTaxiFromHistory(TrDialog* parent) {
 std::optional<TaxiPoint> PickTaxiGpsPosition(TrDialog*) {
   const GeoPoint point = GetApp().GetRealPosition();
   if (!point.IsSet()) {
-    GetApp().ShowMessage(GetApp().GetReplayState() ? u"@say_demo_drive" : u"@taxi_no_gps_signal");
+    GetApp().ShowMessage(GetApp().GetReplayState()
+                             ? Localize(u"@say_demo_drive", u"This is only a demo drive. Stop it first.")
+                             : Localize(u"@taxi_no_gps_signal"));
     return {};
   }
   const std::u16string address = GetApp().FormatPoint(point, kWholeAddress);
