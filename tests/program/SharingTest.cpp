@@ -133,9 +133,17 @@ TEST_F(Sharing, WithoutALineWhatWasTakenBackAndWrittenGoesOutAfterTheNextStart) 
   ASSERT_TRUE(CloseScreens(story));
   story.Restart();
   EXPECT_FALSE(IsSeen());  // The taxi's channel has a line.
+  const auto isCalledUnsent = [this] {
+    OpenMenu(story, u"trouthis");
+    const bool isUnsent = ScreenShows(u"not sent yet");
+    EXPECT_TRUE(ScreenShows(u"On my way") && CloseScreens(story));
+    return isUnsent;
+  };
+  EXPECT_TRUE(isCalledUnsent());
   for (const char* role : {"moni", "mess"}) server.SetFault(role, {});
   std::vector<OnlineMessage> mail;
   EXPECT_FALSE(IsSeen(&mail));
+  EXPECT_FALSE(isCalledUnsent());
   EXPECT_FALSE(IsGranted());
   EXPECT_TRUE(Bob());
   EXPECT_EQ(std::ranges::count(mail, MessageCode::kText, &OnlineMessage::code), 1);

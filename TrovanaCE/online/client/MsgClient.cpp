@@ -114,10 +114,14 @@ void MsgClient::ExchangeSoon(MessageCode code) {
 
 bool MsgClient::SendLater(const OutgoingMessage& message) { return Queue(message, kAppend); }
 
-bool MsgClient::IsWaiting(MessageCode code) const {
-  return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
-    return std::ranges::count(channel.queue, code, &Queued::code) != 0;
-  });
+MessageFile::Messages MsgClient::Waiting(MessageCode code) const {
+  MessageFile::Messages waiting;
+  for (const OnlineChannel& channel : channels_) {
+    for (const Queued& queued : channel.queue) {
+      if (queued.code == code) waiting.push_back(queued.bytes);
+    }
+  }
+  return waiting;
 }
 
 bool MsgClient::HasUnsent(MessageCode code) const {
@@ -128,12 +132,9 @@ bool MsgClient::HasUnsent(MessageCode code) const {
 }
 
 MessageFile::Messages MsgClient::Withdraw(MessageCode code) {
-  MessageFile::Messages taken;
+  const MessageFile::Messages taken = Waiting(code);
   for (OnlineChannel& channel : channels_) {
-    std::erase_if(channel.queue, [&](const Queued& queued) {
-      if (queued.code == code) taken.push_back(queued.bytes);
-      return queued.code == code;
-    });
+    std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
   }
   if (keptCodes_.contains(code)) SaveUnsent();
   return taken;

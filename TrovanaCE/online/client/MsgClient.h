@@ -71,9 +71,10 @@ public:
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message is also queued while the client is disabled, and leaves when that ends.
   bool SendLater(const OutgoingMessage& message);
-  // True until the service has answered a message of this code.
-  bool IsWaiting(MessageCode code) const;
-  // The same, but for polls.
+  // The messages of this code that the service has yet to answer.
+  MessageFile::Messages Waiting(MessageCode code) const;
+  bool IsWaiting(MessageCode code) const { return !Waiting(code).empty(); }
+  // True when one of them isn't a poll.
   bool HasUnsent(MessageCode code) const;
   // Takes the waiting messages of this code back, and answers them.
   MessageFile::Messages Withdraw(MessageCode code);

@@ -47,6 +47,14 @@ bool TextMessages::SendToUsers(std::span<const int32_t> ids, std::u16string_view
   return true;
 }
 
+bool TextMessages::IsWaiting(const HistoryRecord& record) const {
+  bool isWaiting = false;
+  ParsePacket(MakePacket({}, messages_.Waiting(Code::kText)), [&](const OnlineMessage& message) {
+    isWaiting |= record.isOutgoing && message.Text(kText) == record.text;
+  });
+  return isWaiting;
+}
+
 // The prompt names a contact as the user does, but the reply goes to the login: two contacts may have one name, and a
 // conversation lists the messages by their login.
 void TextMessages::OnText(const OnlineMessage& message) {

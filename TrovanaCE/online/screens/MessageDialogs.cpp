@@ -24,6 +24,11 @@ std::u16string InOneLine(std::u16string text) {
   return Words(text);
 }
 
+std::u16string TimeOf(const TextMessages& texts, const HistoryRecord& record) {
+  if (texts.IsWaiting(record)) return Localize(u"@message_waits", u"not sent yet");
+  return FormatDateTime(record.time, false);
+}
+
 class MessageView final : public TrSkinDialog {
 public:
   MessageView(TrDialog* owner, HistoryRecord record)
@@ -77,7 +82,7 @@ private:
       const HistoryRecord& record = *records[i];
       if (!SameWord(record.user, user->nickname)) continue;
       const std::u16string_view icon = record.isOutgoing ? kSent : kReceived;
-      items.AddAction(InOneLine(record.text), icon, false, kRow, FormatDateTime(record.time, false)).index =
+      items.AddAction(InOneLine(record.text), icon, false, kRow, TimeOf(client_.texts, record)).index =
           static_cast<int32_t>(i);
     }
     return true;
@@ -137,7 +142,7 @@ bool RunMessageHistoryDlg(TrDialog* owner, std::optional<std::u16string_view> pe
   for (size_t i = 0; i < records.size(); ++i) {
     const HistoryRecord& record = *records[i];
     if (record.isOutgoing != sent || (peer && !SameWord(record.user, *peer))) continue;
-    const std::u16string time = FormatDateTime(record.time, false);
+    const std::u16string time = TimeOf(client->texts, record);
     const std::u16string info = peer ? time : InOneLine(FormatWide(u"%s (%s)", record.text, time));
     screen.items.AddAction(InOneLine(peer ? record.text : record.user), kShow, false, kRow, info).index =
         static_cast<int32_t>(i);
