@@ -181,6 +181,8 @@ void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
 bool TrOnlineClient::SaveFiles() {
   if (!isStarted_) return true;
   bool saved = texts.history.SaveNew();
+  saved &= messages_.Save();
+  saved &= contacts.questions.Save();
   saved &= SaveLogins(contacts.users, ProgramPath(kLoginsFile));
   saved &= profile_.Save(ProgramPath(kProfileFile));
   saved &= contacts.zones.Save(ProgramPath(kZonesFile));

@@ -217,6 +217,27 @@ TEST_F(Sharing, CanBeTakenBackFromAFriendWhileTheProgramIsOffline) {
   EXPECT_EQ(Bob()->name, u"Bobby");
 }
 
+TEST_F(Sharing, WhatCannotBeSavedIsToldOnceAndSavedLater) {
+  StartAsBobsFriend();
+  server.SetFault("mess", {Fault::kRefuse});
+  for (const char* name : {"settings.ini", "unsent.dat"}) {
+    const std::filesystem::path file = story.Device().Path(name);
+    std::filesystem::remove(file);
+    std::filesystem::create_directories(file / "in the way");
+    story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"On my way"); });
+    OpenMenu(story, u"settings_friends");
+    Choose(story, u"@monitoring_active");
+    Answer(u"can't be saved");
+    ASSERT_TRUE(CloseScreens(story));
+    story.Wait(5000);
+    EXPECT_FALSE(TopScreen());
+    std::filesystem::remove_all(file);
+    OpenMenu(story, u"settings_friends");
+    ASSERT_TRUE(CloseScreens(story));
+    EXPECT_TRUE(std::filesystem::is_regular_file(file)) << name;
+  }
+}
+
 // The driver must not believe that nobody sees the car.
 TEST_F(Sharing, IsShownAsItIsWhenTheServiceRefusesForMinutes) {
   StartAsBobsFriend();

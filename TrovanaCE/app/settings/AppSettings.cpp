@@ -8,6 +8,9 @@
 #include "TrUtils/logs/DebugTrace.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "core/CoreUtils.h"
+#include "online/OnlineClient.h"
+#include "online/client/PromptQueue.h"
+#include "skin/TrResources.h"
 
 namespace {
 
@@ -164,6 +167,11 @@ bool TrAppSettings::SaveSettings(bool force) {
   SaveTripData();
   const bool saved = SaveUserData(force) && written;
   changed_ = !saved;
+  if (!saved && !isFailureTold_ && GetOnlineClient()) {
+    GetOnlineClient()->GetPrompts().Add(
+        {Localize(u"@say_not_saved", u"Your changes can't be saved. Is the disk full?")});
+  }
+  isFailureTold_ = !saved;
   return saved;
 }
 

@@ -49,6 +49,7 @@ private:
   std::vector<SettingsValue> waiting_;  // Values wait here, one for each catalogue row, until their keeper exists.
   bool loaded_ = false;
   bool changed_ = false;
+  bool isFailureTold_ = false;
   bool applying_ = false;
   std::u16string settingsVersion_ = u"1";  // This version of the program wrote the settings.
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/TrApp.h"
+
 void MessageFile::Load(std::u16string_view path) {
   path_ = path;
   std::vector<uint8_t> packets;
@@ -23,10 +25,15 @@ MessageFile::Messages MessageFile::Of(const ClientIdentity& user) const {
 
 void MessageFile::Set(const ClientIdentity& user, const Messages& messages) {
   messages_[user] = messages;
-  if (path_.empty()) return;
+  if (!Save()) GetApp().SetSettingsChanged();
+}
+
+bool MessageFile::Save() {
   const std::vector<uint8_t> packets = Pack();
-  if (packets.empty()) return file_.Delete(path_);
-  (void)file_.Save(path_, packets.data(), packets.size());
+  if (path_.empty()) return true;
+  if (!packets.empty()) return file_.Save(path_, packets.data(), packets.size());
+  file_.Delete(path_);
+  return true;
 }
 
 std::vector<uint8_t> MessageFile::Pack() const {

@@ -1,5 +1,6 @@
-// Keeps messages that have to outlast the program, for each user of the device who has some. A device may lose its power at any
-// moment, so each change is saved at once. Core thread only.
+// Keeps messages that have to outlast the program, for each user of the device who has some. A device may lose its
+// power at any moment, so each change is saved at once. What couldn't be saved counts as a changed setting, so that the
+// next save of the settings tries again. Core thread only.
 #pragma once
 
 #include <map>
@@ -16,6 +17,7 @@ public:
   // Both take whole messages, as they travel.
   Messages Of(const ClientIdentity& user) const;
   void Set(const ClientIdentity& user, const Messages& messages);
+  [[nodiscard]] bool Save();
 
 private:
   std::vector<uint8_t> Pack() const;

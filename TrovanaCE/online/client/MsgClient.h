@@ -55,6 +55,7 @@ public:
   // Before the start. The file keeps what waits of these codes, but for polls. One channel carries each of them.
   void KeepUnsent(std::u16string_view path, std::initializer_list<MessageCode> codes);
   void Start(const ClientIdentity& identity);
+  [[nodiscard]] bool Save() { return unsent_.Save(); }
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps
   // waits until the old identity comes back, but for calls for help, which stay queued. Everything else is dropped.
   void ChangeIdentity(const ClientIdentity& identity);
