@@ -279,7 +279,7 @@ TEST_F(Sharing, LeavesNoTraceAtTheServiceWhenItHasEnded) {
 }
 
 TEST_F(Sharing, TellsNothingOfASimulatedCar) {
-  Start();
+  StartAsBobsFriend();
   Fix(story, kTown);
   story.Wait(2000);
   story.Do([] {
@@ -294,6 +294,14 @@ TEST_F(Sharing, TellsNothingOfASimulatedCar) {
   OpenMenu(story, u"taxi_user");
   TapOn(story, u"taxi_add_from_gpspos");
   EXPECT_TRUE(ScreenShows(u"@say_demo_drive"));
+  CloseScreens(story);
+  bob.Send("mess", OutgoingMessage(MessageCode::kText).Text8(FieldId::kLogin, u"guest").Text(FieldId::kText, u"Hi"));
+  Answer(u"Hi", u"@g_reply");
+  Enter(u"@message", u"Guess");
+  TapOn(story, u"StdButtonNext");
+  story.Wait(8000);
+  ASSERT_TRUE(GetApp().GetReplayState());
+  EXPECT_FALSE(SentMessages(server, "mess", u"").WithCode(MessageCode::kText).back().Position().IsSet());
 }
 
 }  // namespace

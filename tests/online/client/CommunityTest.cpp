@@ -123,6 +123,17 @@ TEST_F(Community, WithMonitoringOffNeitherPositionNorRouteIsReported) {
   EXPECT_EQ(CountSent(u"ann", Code::kTaxiOrder), 2u);
 }
 
+TEST_F(Community, TheServiceHearsWhoMayNoLongerSeeTheCarBeforeItHearsWhereThatIs) {
+  MakeFriends();  // By now a position waits on the taxi's channel.
+  server.SetFault("moni", {navserv::Fault::kRefuse});
+  const size_t before = server.Exchanges("taxi").size();
+  ann.client.contacts.Grant(ann.Friend(u"bob")->id, 0);
+  ann.client.SendTaxiOrder(u"Ann", u"1", {}, 0, 100, false, {});
+  RunSeconds(300);
+  EXPECT_EQ(CountSent(u"ann", Code::kTaxiOrder), 1u);
+  EXPECT_FALSE(Travelled(kAnnsPlace, &navserv::Exchange::received, "taxi", before));
+}
+
 TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   MakeFriends();
   bob.answer = MessageAnswer::kNo;  // "Reply"
