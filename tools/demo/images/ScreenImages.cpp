@@ -80,8 +80,6 @@ constexpr const char* kButtons[] = {"ico_2D",
 constexpr int kGeneralSize = 48;
 constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},
                             {"menu_delimiter", "general/line"},
-                            {"sound_on", "general/sound_on"},
-                            {"sound_off", "general/sound_off"},
                             {"ico_menu_sel", "buttons/ico_menu"},
                             {"menu_icon", "buttons/ico_menu"},
                             {"QM_icon", "buttons/ico_QM"},
