@@ -448,7 +448,7 @@ TEST_F(Places, ATapOnAPlaceGivesItsNameAndItsMenusWork) {
   TapOn(story, u"AddToBookmark");
   TapOn(story, u"Yes");
   Enter(u"Favourite");
-  TapOn(story, u"@edit_place_save");
+  TapOn(story, u"StdButtonBack");  // The name has been confirmed.
   EXPECT_EQ(ShownClassOf(u"Favourite"), place.code);
 
   // Now there are two, and the list leads to each and back.

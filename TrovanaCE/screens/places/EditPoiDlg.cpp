@@ -50,6 +50,7 @@ public:
 
   // False when the user gave no new name.
   bool AskName(TrDialog* owner);
+  void Save();
   void Run();
 
 private:
@@ -60,7 +61,6 @@ private:
   AttributeValue::Value ValueOfItem(const SettingsNode& item) const;
   void CollectValues();
   void ChooseCategory();
-  void Save();
   void Delete();
   void Finish(LayerChange change);
 
@@ -70,7 +70,7 @@ private:
 
   UserLayer& layer_;
   const TrDictionary& dictionary_;
-  const std::optional<LayerObject> stored_;  // A new object has none.
+  std::optional<LayerObject> stored_;  // A new object has none.
   LayerObject object_;
   SettingsList items_;  // An item's index is the code of its attribute, and a choice's index is its value.
 };
@@ -91,7 +91,7 @@ bool EditPOIDlg::AskName(TrDialog* owner) {
   const bool isConfirmed = input.DoModal() == kDialogOk;
   if (input.accepted) SetValue(object_.text, Label(), input.text);
   if (isConfirmed && input.text.empty()) GetApp().ShowMessage(u"@say_place_refused");
-  return input.accepted;
+  return input.accepted && !input.text.empty();
 }
 
 void EditPOIDlg::Run() {
@@ -210,9 +210,12 @@ void EditPOIDlg::Save() {
   CollectValues();
   ObjectHandle handle = kNoObject;
   const LayerChange change = stored_ ? layer_.Replace(*stored_, object_, &handle) : layer_.Add(object_, &handle);
-  // The file still has the old object, and the map must not show what a restart would take away.
-  if (const auto unsaved = change == LayerChange::kUnsaved ? ReadObject(layer_, handle) : std::nullopt) {
-    stored_ ? layer_.Replace(*unsaved, *stored_) : layer_.Delete(*unsaved);
+  const auto shown = change != LayerChange::kRefused ? ReadObject(layer_, handle) : std::nullopt;
+  if (change == LayerChange::kSaved) {
+    stored_ = shown;
+  } else if (shown) {
+    // The file still has the old object, and the map must not show what a restart would take away.
+    stored_ ? layer_.Replace(*shown, *stored_) : layer_.Delete(*shown);
   }
   Finish(change);
 }
@@ -246,7 +249,8 @@ void RunEditPoiDialog(TrDialog* owner, ObjectLayer which, ObjectHandle handle, b
   const std::optional<LayerObject> object = layer ? ReadObject(*layer, handle) : std::nullopt;
   if (!object) return;
   EditPOIDlg dialog(owner, *layer, *GetSetDictionary(*layer->GetSet()), *object, true);
-  if (editName) dialog.AskName(owner);
+  // The name counts at once, since many leave the screen behind it by its arrow.
+  if (editName && dialog.AskName(owner)) dialog.Save();
   dialog.Run();
 }
 

@@ -8,7 +8,7 @@
 
 class TrDialog;
 
-// With editName the keyboard for the name opens first.
+// With editName the keyboard for the name opens first, and a new name is saved before the editor opens.
 void RunEditPoiDialog(TrDialog* owner, ObjectLayer layer, ObjectHandle object, bool editName);
 // Asks for the name of a new object at the point, and then opens the editor.
 void RunNewPoiDialog(TrDialog* owner, ObjectLayer layer, GeoPoint point);
