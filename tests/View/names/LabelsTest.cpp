@@ -150,7 +150,7 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
     return std::vector<Value>{Text(u"Street"), {kTextSize, 2}, {kColor, int(color)}, {kAlignAcross, 0}};
   };
   sheet.Line({{20, 80}, {180, 80}}, look(kRed), kLabelClass);
-  sheet.Point({100, 120}, look(kBlue));  // a town has no other place
+  sheet.Point({100, 120}, look(kBlue));  // a town
   TestMap map(sheet);
   const auto drawWith = [&map](const MapRect& placeName) {
     map.placeRoom.SetRect({0, 0, kMapWidth, kMapHeight});
@@ -159,11 +159,17 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
     EXPECT_EQ(map.Count(kRed, placeName), 0);
     return map.Count(kRed, {70, 0, 130, kMapHeight}) > 3 * kLetter ? u"middle" : map.Count(kRed) > 0 ? u"half" : u"";
   };
-  EXPECT_EQ(drawWith({80, 100, 120, 140}), u"middle"s);
+  EXPECT_EQ(drawWith({80, 124, 120, 140}), u"middle"s);
+  EXPECT_EQ(map.Count(kBlue, {80, 124, 120, 140}), 0) << "it steps aside";
   EXPECT_EQ(drawWith({90, 60, 110, 80}), u"half"s) << "a name of the last frame gives way, too";
   EXPECT_EQ(drawWith({0, 60, kMapWidth, 80}), u""s);
   EXPECT_EQ(drawWith({0, 0, 10, 10}), u"middle"s);
   EXPECT_GT(map.Count(kBlue), 0);
+
+  map.params.followCar = true;
+  map.camera.SetState({.scale = map.camera.GetState().scale + 1});  // All names find their places again.
+  drawWith({80, 124, 120, 140});
+  EXPECT_GT(map.Count(kBlue, {80, 124, 120, 140}), 0) << "it doesn't jump about while the car drives";
 }
 
 // The number stands elsewhere along the road, too.
