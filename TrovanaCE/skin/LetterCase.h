@@ -35,7 +35,7 @@ inline std::u16string ToSmallLetters(std::u16string_view text) {
 // only where it matters.
 inline constexpr std::u16string_view kAccentedLetters[] = {
     u"aàáâãäåāăą", u"cçćĉċč",      u"dďđ",    u"eèéêëēĕėęě", u"gĝğġģ",      u"hĥħ",  u"iìíîïĩīĭįı",
-    u"jĵ",         u"kķ",          u"lĺļľŀł", u"nñńņň",      u"oòóôõöøōŏő", u"rŕŗř", u"sśŝşšș",
+    u"jĵ",         u"kķ",          u"lĺļľŀł", u"nñńņň",      u"oòóôõöøōŏő", u"rŕŗř", u"sśŝşšșß",
     u"tţťŧț",      u"uùúûüũūŭůűų", u"wŵ",     u"yýŷ",        u"zźżž",       u"её"};
 
 // Returns the plain letter of a small one.

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "TrUtils/text/Strings.h"
+#include "TrUtils/text/WideString.h"
 #include "geo/earth/PlaneTransform.h"
 #include "poidata/search/SearchState.h"
 #include "skin/LetterCase.h"
@@ -17,29 +18,43 @@ namespace {
 // Enough for a long name with accents.
 constexpr int kMaxSpellings = 1000;
 
-// What each typed letter stands for: itself first, then its accented forms. A word index tells some accented capitals
-// from their small letters, so each of these stands for both.
-const std::u16string& SpellingKeyMap() {
-  static const std::u16string keyMap = [] {
-    std::u16string pairs;
-    const auto add = [&pairs](char16_t letter, char16_t key) {
-      const char16_t capital = ToCapitalLetter(letter);
-      pairs += {letter, key};
-      if (capital != letter && WcharToUpper(letter) != capital) pairs += {capital, key};
+// What names may have for what is typed, first of all the same: many keyboards lack accents and ß, and many people leave
+// out the apostrophe of "King's". A word index tells some accented capitals from their small letters, so either stands
+// for both.
+const std::vector<SearchState::Key>& SpellingKeys() {
+  static const std::vector<SearchState::Key> keys = [] {
+    std::vector<SearchState::Key> all = {{u"ss", {u"ss", u"ß", u"s's"}}};
+    const auto add = [&all](char16_t typed, std::u16string_view letters) {
+      SearchState::Key& key = all.emplace_back(SearchState::Key{{typed}, {}});
+      for (const char16_t letter : letters) {
+        const char16_t capital = ToCapitalLetter(letter);
+        key.texts.push_back({letter});
+        if (capital != letter && WcharToUpper(letter) != capital) key.texts.push_back({capital});
+      }
+      if (typed == u's') key.texts.push_back(u"'s");
     };
     for (const std::u16string_view group : kAccentedLetters) {
-      for (const char16_t letter : group) add(letter, group[0]);
-      for (const char16_t letter : group.substr(1)) add(letter, letter);
+      add(group[0], group);
+      for (size_t i = 1; i < group.size(); ++i) add(group[i], group.substr(i, 1));
     }
-    return pairs;
+    return all;
   }();
-  return keyMap;
+  return keys;
 }
 
-// The text's words, whatever parts them, as the word index compares them.
+// What a name and a text that may be typed for it have in common.
+std::u16string InPlainCapitals(std::u16string_view text) {
+  std::u16string plain = ToSmallLetters(text);
+  WStringReplaceAll(plain, u"ß", u"ss");
+  WStringReplaceAll(plain, u"'s", u"s");
+  plain = ToPlainLetters(plain);
+  for (char16_t& c : plain) c = WcharToUpper(c);
+  return plain;
+}
+
+// The text's words, whatever parts them.
 std::vector<std::u16string> TypedWords(std::u16string_view text) {
-  std::u16string capitals = ToPlainLetters(text);
-  for (char16_t& c : capitals) c = WcharToUpper(c);
+  const std::u16string capitals = InPlainCapitals(text);
   std::vector<std::u16string> words;
   ForEachWord(capitals, [&](size_t begin) {
     size_t end = begin;
@@ -117,7 +132,7 @@ void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
   for (const std::u16string& word : words) {
     FindAsTyped(word, false);
     std::erase_if(hits_, [&words](const SearchHit& hit) {
-      const std::u16string name = ToPlainLetters(hit.name);
+      const std::u16string name = InPlainCapitals(hit.name);
       return std::ranges::any_of(words, [&name](const auto& typed) { return FindWord(name, typed) == kNoMatch; });
     });
     if (!hasMore_) break;  // A page has room for all names with "2nd", but not for those with "Street".
@@ -143,7 +158,7 @@ void ObjectSearchStore::FindAsTyped(std::u16string_view text, bool findNextLette
 int ObjectSearchStore::SearchSpellings(std::u16string_view text, size_t nameAt) {
   const std::u16string typed = ToSmallLetters(text);
   int fruitfulSearches = 0;
-  SearchState spellings(SpellingKeyMap(), typed.substr(nameAt));
+  SearchState spellings(SpellingKeys(), typed.substr(nameAt));
   for (int i = 0; i < kMaxSpellings; ++i) {
     const std::optional<std::u16string> spelling = spellings.CurrentCombination();
     if (!spelling) break;
@@ -188,7 +203,11 @@ bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
     if (!letters) {
       nextLetters_.reset();
     } else {
-      for (const char16_t letter : ToSmallLetters(*letters)) *nextLetters_ += {letter, WithoutAccent(letter)};
+      // What people type in place of a letter leads on, too.
+      for (const char16_t letter : ToSmallLetters(*letters)) {
+        *nextLetters_ += {letter, letter == u'\'' ? u's' : WithoutAccent(letter)};
+      }
+      if (spelling.ends_with(u'ß')) *nextLetters_ += u's';  // the second one that is typed for it
     }
   }
   return !results.empty();

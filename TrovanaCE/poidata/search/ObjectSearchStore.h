@@ -54,8 +54,9 @@ public:
   void SetSortAttribute(uint16_t attribute, bool ascending);
   void SetBigTowns(const ParamXml& catalog);
 
-  // When no town or street has the text as it stands, its words may begin any words of the name: "N 2nd St" finds North
-  // 2nd Street. The hits hold until the next search. Finding the next letters takes some more time.
+  // Accents, ß and the apostrophe of "King's" needn't be typed: "kings" and "strasse" will do. When no town or street has
+  // the text as it stands, its words may begin any words of the name: "N 2nd St" finds North 2nd Street. The hits hold
+  // until the next search. Finding the next letters takes some more time.
   std::span<const SearchHit> Begin(std::u16string_view text, bool findNextLetters = false);
   std::span<const SearchHit> Hits() const { return hits_; }
   // The most hits that a search gives; -1 without a set.

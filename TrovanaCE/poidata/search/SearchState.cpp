@@ -1,26 +1,29 @@
 #include "poidata/search/SearchState.h"
 
-SearchState::SearchState(std::u16string_view keyMap, std::u16string_view typed) {
-  for (const char16_t key : typed) {
-    std::u16string& letters = positions_.emplace_back().letters;
-    for (size_t i = 1; i < keyMap.size(); i += 2) {
-      if (keyMap[i] == key) letters += keyMap[i - 1];
-    }
-    if (letters.empty()) letters = key;
+#include <algorithm>
+
+SearchState::SearchState(std::span<const Key> keyMap, std::u16string_view typed) {
+  while (!typed.empty()) {
+    const auto key = std::ranges::find_if(keyMap, [&](const Key& k) { return typed.starts_with(k.typed); });
+    const std::u16string letter(typed.substr(0, 1));
+    positions_.push_back({key == keyMap.end() ? std::vector{letter} : key->texts});
+    typed.remove_prefix(key == keyMap.end() ? 1 : key->typed.size());
   }
 }
 
 std::optional<std::u16string> SearchState::CurrentCombination() const {
   if (isExhausted_) return {};
   std::u16string text;
-  for (const Position& position : positions_) text += position.letters[position.chosen];
+  for (const Position& position : positions_) text += position.texts[position.chosen];
   return text;
 }
 
-void SearchState::Next(size_t positions) {
+void SearchState::Next(size_t letters) {
+  size_t begin = CurrentCombination().value_or(u"").size();
   for (size_t i = positions_.size(); i-- > 0;) {
     Position& position = positions_[i];
-    if ((positions == 0 || i < positions) && ++position.chosen < position.letters.size()) return;
+    begin -= position.texts[position.chosen].size();
+    if ((letters == 0 || begin < letters) && ++position.chosen < position.texts.size()) return;
     position.chosen = 0;
   }
   isExhausted_ = true;

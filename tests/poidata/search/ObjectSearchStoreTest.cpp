@@ -31,12 +31,13 @@ Names Find(ObjectSearchStore& store, std::u16string_view text) {
 }  // namespace
 
 TEST(SearchState, CountsThroughTheLettersOfItsKeys) {
+  const SearchState::Key keys[] = {{u"2", {u"a", u"b"}}, {u"9", {u"x", u"y", u"z"}}};
   Names all, firstOnly;
-  for (SearchState state(u"a2b2x9y9z9", u"2-9"); state.CurrentCombination(); state.Next()) {
+  for (SearchState state(keys, u"2-9"); state.CurrentCombination(); state.Next()) {
     all.push_back(*state.CurrentCombination());
   }
   EXPECT_EQ(all, (Names{u"a-x", u"a-y", u"a-z", u"b-x", u"b-y", u"b-z"}));
-  for (SearchState state(u"a2b2x9y9z9", u"2-9"); state.CurrentCombination(); state.Next(1)) {
+  for (SearchState state(keys, u"2-9"); state.CurrentCombination(); state.Next(1)) {
     firstOnly.push_back(*state.CurrentCombination());
   }
   EXPECT_EQ(firstOnly, (Names{u"a-x", u"b-x"}));
@@ -58,11 +59,13 @@ TEST(ObjectSearchStore, FindsAccentedNamesThatAreTypedWithoutAccents) {
                              {u"Березники", At(0, 0)},
                              {u"Šetalište četiri šešira", At(0, 0)},
                              {u"Cesta", At(0, 0)},
+                             {u"The King's Head", At(0, 0)},
                              {u"Élysée", At(0, 0)}}));
   EXPECT_EQ(Find(store, u"берез"), (Names{u"Березники", u"Берёзовые Луга"}));
   EXPECT_EQ(Find(store, u"берёз"), Names{u"Берёзовые Луга"});
   EXPECT_EQ(Find(store, u"setaliste cetiri sesira"), Names{u"Šetalište četiri šešira"});
   EXPECT_EQ(Find(store, u"elysee"), Names{u"Élysée"});
+  EXPECT_EQ(Find(store, u"kings he"), Names{u"The King's Head"});
   EXPECT_EQ(Find(store, u"ce"), (Names{u"Cesta", u"Šetalište četiri šešira"}));
   EXPECT_EQ(Find(store, u"č"), Names{u"Šetalište četiri šešira"});
   EXPECT_TRUE(Find(store, u"березовая").empty());
@@ -93,28 +96,37 @@ TEST(ObjectSearchStore, FindsAccentedNamesBehindAWordForTheirClass) {
 TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
   ObjectSetWriter writer(ObjectSetKind::kStreets);
   const uint16_t town = writer.AddCategory(u"Newton", u"Newton");
-  for (const auto* name : {u"North 2nd Street", u"South 2nd Street", u"North 3rd Street", u"улица Ленина",
-                           u"Ленинский проспект", u"Avenue d'Ostende", u"Avenue Saint-Charles", u"Rue Saint-Michel",
-                           u"Boulevard Charles III", u"Fürst-Franz-Josef-Strasse"}) {
+  for (const auto* name :
+       {u"North 2nd Street", u"South 2nd Street", u"North 3rd Street", u"улица Ленина", u"Ленинский проспект",
+        u"Avenue d'Ostende", u"Avenue Saint-Charles", u"Rue Saint-Michel", u"Boulevard Charles III",
+        u"Fürst-Franz-Josef-Strasse", u"Hackenstraße", u"King's Road", u"Passauerstraße", u"Weißstraße", u"Kings Lane",
+        u"Konrad-Adenauer-Straße", u"St James's Square", u"Große Mühlenstraße", u"Josefstrasse"}) {
     writer.AddNamed(At(0, 0), name, town);
   }
   // More than a page of them share a word.
   for (int i = 0; i < 400; ++i) writer.AddNamed(At(0, 0), MbToWcs("Quarry " + std::to_string(i) + " Street"), town);
   ObjectSearchStore store;
   store.SetObjectSet(std::make_shared<MapObjectSet>(OpenSet(writer)));
-  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"N 2nd St", u"North 2nd Street"},
-                                                               {u"N 2nd Street", u"North 2nd Street"},
-                                                               {u"N. 2nd", u"North 2nd Street"},
-                                                               {u"ул. Ленина", u"улица Ленина"},
-                                                               {u"Ленина улица", u"улица Ленина"},
-                                                               {u"d'ostende", u"Avenue d'Ostende"},
-                                                               {u"av ostende", u"Avenue d'Ostende"},
-                                                               {u"saint charles", u"Avenue Saint-Charles"},
-                                                               {u"furst franz", u"Fürst-Franz-Josef-Strasse"}};
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"N 2nd St", u"North 2nd Street"},      {u"N 2nd Street", u"North 2nd Street"},
+      {u"N. 2nd", u"North 2nd Street"},        {u"ул. Ленина", u"улица Ленина"},
+      {u"Ленина улица", u"улица Ленина"},      {u"d'ostende", u"Avenue d'Ostende"},
+      {u"av ostende", u"Avenue d'Ostende"},    {u"saint charles", u"Avenue Saint-Charles"},
+      {u"hackenstras", u"Hackenstraße"},       {u"Hackenstrasse", u"Hackenstraße"},
+      {u"passauerstrasse", u"Passauerstraße"}, {u"weissstrasse", u"Weißstraße"},
+      {u"kings road", u"King's Road"},         {u"furst franz", u"Fürst-Franz-Josef-Strasse"},
+      {u"king's lane", u"Kings Lane"},         {u"konrad adenauer strasse", u"Konrad-Adenauer-Straße"},
+      {u"st jamess", u"St James's Square"},    {u"grosse muhlenstrasse", u"Große Mühlenstraße"},
+      {u"Josefstraße", u"Josefstrasse"}};
   for (const auto& [typed, name] : cases) EXPECT_EQ(Find(store, typed), Names{name}) << WcsToMb(typed);
   EXPECT_FALSE(store.GetNextLetters()) << "any letter may follow";
+  EXPECT_EQ(Find(store, u"kings"), (Names{u"Kings Lane", u"King's Road"}));
   for (const auto* typed : {u"N 4th St", u"Ostend Road", u"x", u"-", u"2nd 3rd"}) {
     EXPECT_EQ(Find(store, typed), Names{}) << WcsToMb(typed);
+  }
+  for (const auto* typed : {u"hackenstra", u"hackenstras", u"king"}) {
+    Find(store, typed);
+    EXPECT_NE(store.GetNextLetters()->find(u's'), std::u16string::npos) << WcsToMb(typed);
   }
 }
 
