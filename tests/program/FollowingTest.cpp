@@ -74,6 +74,8 @@ TEST_F(Following, TheMapTurnsWithTheCarButNotWithTheNoiseOfAStandstill) {
     }
   }
   story.Do([] { GetApp().SetRotateMap(false); });
+  story.Wait(2000);
+  EXPECT_EQ(Camera().rotationDeg, 0) << "also while the car stands";
   Go(15, 100, 3);
   EXPECT_EQ(Camera().rotationDeg, 0);
 }

@@ -40,6 +40,7 @@ bool AppDriving::IsRotateMap() const { return View() && View()->Follower().IsCou
 
 void AppDriving::SetRotateMap(bool on) {
   if (View()) View()->Follower().SetCourseUp(on);
+  if (!on) ResetRotation();  // A parked car wouldn't turn the map.
 }
 
 AutoScale AppDriving::GetAutoScaleMode() const { return View() ? View()->Follower().GetScaleMode() : AutoScale::kNone; }
