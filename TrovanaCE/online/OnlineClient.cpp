@@ -11,10 +11,10 @@
 #include "core/CoreContext.h"
 #include "core/TrApp.h"
 #include "online/client/PromptQueue.h"
-#include "online/screens/ItemsScreen.h"
 #include "platform/Clock.h"
 #include "poidata/NewsService.h"
 #include "poidata/users/VersionedFile.h"
+#include "skin/TrResources.h"
 
 using enum FieldId;
 using Code = MessageCode;
@@ -28,7 +28,7 @@ const ChannelInfo kChannels[] = {
     {2012, "MESS", {9, 10, 11, 12, 5, 4, 6, 14, 15}, 60'000, 10'000, 180'000},
     {2013, "MONI", {1, 2, 9, 10, 51}, 55'000},
     {2014, "NEWS", {38}, 300'000},
-    {2015, "SOSA", {45}, 0, 0, 0, true},
+    {2015, "SOSA", {45}, 0, 30'000, 180'000, true},
     {2016, "TAXI", {1, 48, 50, 21, 20, 31, 23, 26}, 0, 20'000, 180'000},
 };
 constexpr std::initializer_list<uint32_t> kUrgentCodes = {51, 45, 48, 23, 21, 31, 39, 26, 35, 36};
@@ -109,43 +109,32 @@ void TrOnlineClient::Start(std::u16string_view login) {
   messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos, Code::kTaxiOrder});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
-  AskAboutHelp();
-  GiveUpTaxi();
+  AskToRepeat(Code::kSos);  // Nothing polls its channel, so it doesn't leave before the answer.
+  GiveUp(Code::kTaxiOrder);
 }
 
-// By now help may have come, or the car may be elsewhere.
-void TrOnlineClient::AskAboutHelp() {
-  helpSince_.reset();
-  if (!messages_.IsWaiting(Code::kSos)) return;
-  messages_.Hold(Code::kSos, true);
-  const auto onAnswer = [this](MessageAnswer answer) {
-    const std::vector<uint8_t> calls = MakePacket({}, messages_.Withdraw(Code::kSos));
-    messages_.Hold(Code::kSos, false);
-    if (answer != MessageAnswer::kYes) return;
-    ParsePacket(calls, [this](const OnlineMessage& call) {
-      const GeoPoint here = app_.GetRealPosition();
-      const auto text = [&](FieldId id) { return call.Text(id).value_or(u""); };
-      CheckQueued(SendSos(call.Int(kOperation).value_or(-1), text(kName), text(kPhone), text(kText),
-                          here.IsSet() ? here : call.Position()));
-    });
+// Nobody wants two taxis, or help that comes hours later. So the user is asked to give an order again that may not have
+// arrived. The form still has their name and number. Until the answer the order stays where it is: the car's power may go
+// before anybody has read this.
+void TrOnlineClient::AskToRepeat(MessageCode order) {
+  if (!messages_.IsWaiting(order)) return;
+  const bool isTaxi = order == Code::kTaxiOrder;
+  const std::u16string_view form = isTaxi ? u"taxi_user" : u"sos_cartug";
+  const auto onAnswer = [this, order, form](MessageAnswer answer) {
+    messages_.Withdraw(order);
+    if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, form, nullptr);
   };
-  prompts_.Add(
-      {.text = Localize(u"@ask_sos_again", u"Your last call for help may not have got through. Send it again?"),
-       .button1 = Localize(u"@g_yes", u"Yes"),
-       .button2 = Localize(u"@g_no", u"No"),
-       .onAnswer = onAnswer});
-}
-
-// Nobody wants two taxis, or one that comes hours later. The form still has the order.
-void TrOnlineClient::GiveUpTaxi() {
-  if (messages_.Withdraw(Code::kTaxiOrder).empty()) return;
-  const auto onAnswer = [this](MessageAnswer answer) {
-    if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, u"taxi_user", nullptr);
-  };
-  prompts_.Add({.text = Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?"),
+  prompts_.Add({.text = isTaxi
+                            ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
+                            : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?"),
                 .button1 = Localize(u"@g_yes", u"Yes"),
                 .button2 = Localize(u"@g_no", u"No"),
                 .onAnswer = onAnswer});
+}
+
+void TrOnlineClient::GiveUp(MessageCode order) {
+  AskToRepeat(order);
+  messages_.Withdraw(order);
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
@@ -162,7 +151,8 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
         {Localize(u"@say_texts_wait", u"Messages that haven't been sent yet wait until their writer logs in again.")});
   }
   identity_ = IdentityOf(login);
-  GiveUpTaxi();
+  GiveUp(Code::kSos);
+  GiveUp(Code::kTaxiOrder);
   messages_.ChangeIdentity(IdentityOfLogin(login));
   contacts.Forget();
   backup.Forget();
@@ -191,11 +181,14 @@ bool TrOnlineClient::SaveFiles() {
 
 void TrOnlineClient::ApplyPagingSetting(bool on) {
   const bool comesOnline = on && isStarted_ && !messages_.IsEnabled();
+  if (!on) {
+    GiveUp(Code::kSos);
+    GiveUp(Code::kTaxiOrder);
+  }
   messages_.SetEnabled(on);
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
   if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
-  GiveUpTaxi();
   for (int category = 0; category < kCategoryCount; ++category) app_.SetDPoiCategoryPoints(category, {});
 }
 
@@ -228,8 +221,6 @@ bool TrOnlineClient::SharesPosition() const {
 // A periodic request replaces its predecessor or is dropped as a duplicate, so that time offline never fills a channel.
 // What can't be queued now is built again by a later step.
 void TrOnlineClient::PeriodicStep() {
-  constexpr uint32_t kHalfAnHourMs = 1'800'000;
-  if (helpSince_ && platform::TickCount() - *helpSince_ > kHalfAnHourMs) AskAboutHelp();
   app_.GetRouteWaypoints(report_);
   std::vector<EventRecord> route = EventsOf(report_);
   const bool hasNewRoute = !std::ranges::equal(route, sentRoute_, EventRecordsMatch);
@@ -326,8 +317,7 @@ bool TrOnlineClient::SendSos(int32_t kind, std::u16string_view name, std::u16str
   OutgoingMessage message(Code::kSos);
   message.Int(kOperation, kind).TextOrAbsent(kName, name).TextOrAbsent(kPhone, phone).TextOrAbsent(kText, comment);
   if (!messages_.Send(message.Position(position))) return false;
-  helpSince_ = platform::TickCount();
-  isHelpLate_ = false;  // Whoever calls again wants to hear about this call, too.
+  helpLateSince_.reset();  // Whoever calls again wants to hear about this call, too.
   return true;
 }
 
@@ -401,15 +391,23 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   // The list has been asked for before each exchange, so it has come when nothing about contacts waits any more.
   if (result == ExchangeResult::kAccepted && !messages_.IsWaiting(Code::kContact)) contacts.isOutdated = false;
   if (carried(Code::kSos)) TellAboutHelp(result);
-  if (result == ExchangeResult::kFailed && carried(Code::kTaxiOrder)) GiveUpTaxi();
+  if (result == ExchangeResult::kFailed && carried(Code::kTaxiOrder)) GiveUp(Code::kTaxiOrder);
   backup.OnExchanged(sent, result);
 }
 
 // A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.
+// After half an hour they are asked, once: the box then stays open.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
-  const bool wasLate = std::exchange(isHelpLate_, result == ExchangeResult::kFailed);
-  if (isHelpLate_ && !wasLate) prompts_.Add({u"@say_sos_delayed"});
+  constexpr uint32_t kHalfAnHourMs = 1'800'000;
   if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
+  if (result != ExchangeResult::kFailed) return;
+  const uint32_t now = platform::TickCount();
+  if (!helpLateSince_) {
+    helpLateSince_ = now;
+    prompts_.Add({u"@say_sos_delayed"});
+  } else if (now - *helpLateSince_ > kHalfAnHourMs && !prompts_.IsShowing()) {
+    AskToRepeat(Code::kSos);
+  }
 }
 
 void TrOnlineClient::OnItemList(const OnlineMessage& message) {

@@ -68,8 +68,8 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskAboutHelp();
-  void GiveUpTaxi();
+  void AskToRepeat(MessageCode order);
+  void GiveUp(MessageCode order);
 
   // These make up the periodic step.
   void PeriodicStep() override;
@@ -98,8 +98,7 @@ private:
   uint32_t serviceMask_ = 0;
   uint32_t options_ = 0;
   uint32_t steps_ = 0;
-  bool isHelpLate_ = false;
-  std::optional<uint32_t> helpSince_;
+  std::optional<uint32_t> helpLateSince_;  // The last call for help first failed at this tick.
   double lastNewsTime_ = 0;
   RouteReport report_;
   std::vector<EventRecord> sentRoute_;

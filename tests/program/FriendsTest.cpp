@@ -323,39 +323,36 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
 }
 
-TEST_F(Friends, ACallForHelpThatIsOldGoesOutOnlyIfItStillHoldsAndThenFromHere) {
+TEST_F(Friends, ACallForHelpIsAskedAboutAfterHalfAnHourAndAtEachStartUntilTheUserHasAnswered) {
   Start();
-  const auto call = [this](std::u16string_view comment) {
-    Fix(story, {46.9, -14.9});
-    OpenMenu(story, u"sos_cartug");
-    Enter(u"@taxi_comment", comment);
-    TapOn(story, u"StdButtonNext");
-    Answer(u"hasn't got through yet");
-  };
   server.SetFault("sosa", {navserv::Fault::kRefuse});
-  call(u"tyre");
-  story.Restart();
-  Answer(u"Send it again?", u"@g_no");
-  call(u"fuel");
-  story.Restart();
-  server.SetFault("sosa", {});
-  story.Wait(60'000);
-  EXPECT_EQ(server.Get("sos.txt"), "");
-  Answer(u"Send it again?", u"@g_yes");
-  Answer(u"has got through");
-  EXPECT_EQ(server.Get("sos.txt"), "|1|||fuel|46.9000 -14.9000\n");
-
-  server.SetFault("sosa", {navserv::Fault::kRefuse});
-  call(u"ice");
-  story.Wait(1'800'000);
-  Answer(u"Send it again?", u"@g_yes");
+  OpenMenu(story, u"sos_cartug");
+  Enter(u"@taxi_user_telephone_def", u"555");
+  TapOn(story, u"StdButtonNext");
   Answer(u"hasn't got through yet");
-  story.Wait(1'800'000);
+  story.Wait(1'700'000);
+  EXPECT_FALSE(TopScreen());
+  ASSERT_TRUE(WaitFor(u"Call again?"));
+  story.Wait(100'000);
+  TapOn(story, u"@g_yes");
+  story.Wait(5000);
+  ASSERT_EQ(ScreenName(), u"sendsos") << "It asks once.";
+  TapOn(story, u"StdButtonNext");
+  Answer(u"hasn't got through yet");
+
   server.SetFault("sosa", {});
-  Fix(story, {46.8, -14.8});
-  Answer(u"Send it again?", u"@g_yes");
+  for (int start = 0; start < 2; ++start) {
+    story.Restart();
+    ASSERT_TRUE(WaitFor(u"Call again?"));
+    story.Wait(60'000);
+  }
+  EXPECT_EQ(server.Get("sos.txt"), "");
+  TapOn(story, u"@g_yes");
+  Fix(story, {46.9, -14.9});
+  story.Wait(1000);
+  TapOn(story, u"StdButtonNext");
   Answer(u"has got through");
-  EXPECT_TRUE(server.Get("sos.txt").ends_with("fuel|46.9000 -14.9000\n|1|||ice|46.8000 -14.8000\n"));
+  EXPECT_EQ(server.Get("sos.txt"), "|1||555||46.9000 -14.9000\n");
   story.Restart();
   story.Wait(10'000);
   EXPECT_FALSE(TopScreen());

@@ -7,10 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kTickMs = 3000;
 constexpr uint32_t kFirstChanceMs = 5000;
-// A channel without a period retries after this time, or a failed call for help would never be sent.
-constexpr uint32_t kRetryMs = 30'000;
 
 }  // namespace
 
@@ -21,7 +18,7 @@ bool MsgClient::OnlineChannel::HandlesCode(MessageCode code) const {
 void MsgClient::OnlineChannel::ScheduleNext(uint32_t now) {
   if (fastSince && now - *fastSince > fastWindowMs) fastSince.reset();
   nextDue = now + (fastSince ? fastPeriodMs : periodMs);
-  sendNow = hasFailed = false;
+  sendNow = false;
 }
 
 MsgClient::~MsgClient() {
@@ -48,15 +45,13 @@ void MsgClient::Start(const ClientIdentity& identity) {
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
   const ClientIdentity old = std::exchange(identity_, identity);
-  MessageFile::Messages unsent;
-  for (OnlineChannel& channel : channels_) {
-    if (channel.isForHelp || old == ClientIdentity()) continue;
-    std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
-    channel.queue.clear();
+  const bool isFirst = old == ClientIdentity();
+  if (!isFirst) {
+    for (OnlineChannel& channel : channels_) channel.queue.clear();
   }
   TakeUnsent();
   SaveUnsent();
-  unsent_.Set(old, unsent);
+  if (isFirst) unsent_.Set(old, {});
 }
 
 void MsgClient::SetEnabled(bool on) {
@@ -80,6 +75,14 @@ void MsgClient::StopConnecting() {
 
 bool MsgClient::Send(const OutgoingMessage& message, Mode mode) { return isEnabled_ && Queue(message, mode); }
 
+bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
+  if (!Send(message, mode)) return false;
+  for (OnlineChannel& channel : channels_) channel.sendNow |= channel.HandlesCode(message.Code());
+  return isWoken_ = true;
+}
+
+bool MsgClient::SendLater(const OutgoingMessage& message) { return Queue(message, kAppend); }
+
 bool MsgClient::Queue(const OutgoingMessage& message, Mode mode) {
   const Queued fresh{message.Code(), message.Encode(), mode};
   const bool isUrgent = !isInStep_ && urgentCodes_.contains(static_cast<uint32_t>(fresh.code));
@@ -101,19 +104,6 @@ bool MsgClient::Queue(const OutgoingMessage& message, Mode mode) {
   return isQueued || !isCarried;
 }
 
-bool MsgClient::SendSoon(const OutgoingMessage& message, Mode mode) {
-  if (!Send(message, mode)) return false;
-  ExchangeSoon(message.Code());
-  return true;
-}
-
-void MsgClient::ExchangeSoon(MessageCode code) {
-  for (OnlineChannel& channel : channels_) channel.sendNow |= channel.HandlesCode(code);
-  isWoken_ = true;
-}
-
-bool MsgClient::SendLater(const OutgoingMessage& message) { return Queue(message, kAppend); }
-
 MessageFile::Messages MsgClient::Waiting(MessageCode code) const {
   MessageFile::Messages waiting;
   for (const OnlineChannel& channel : channels_) {
@@ -131,19 +121,11 @@ bool MsgClient::HasUnsent(MessageCode code) const {
   });
 }
 
-MessageFile::Messages MsgClient::Withdraw(MessageCode code) {
-  const MessageFile::Messages taken = Waiting(code);
+void MsgClient::Withdraw(MessageCode code) {
   for (OnlineChannel& channel : channels_) {
-    std::erase_if(channel.queue, [&](const Queued& queued) { return queued.code == code; });
+    std::erase_if(channel.queue, [code](const Queued& queued) { return queued.code == code; });
   }
   if (keptCodes_.contains(code)) SaveUnsent();
-  return taken;
-}
-
-void MsgClient::Hold(MessageCode code, bool on) {
-  for (OnlineChannel& channel : channels_) {
-    if (channel.HandlesCode(code)) channel.isHeld = on;
-  }
 }
 
 void MsgClient::WithdrawPosition() {
@@ -163,20 +145,16 @@ void MsgClient::WithdrawPosition() {
 
 // ---- What outlasts the program
 
-// Whoever calls for help waits where they are. Any other car has long gone on by the time that this is sent.
-MessageFile::Messages MsgClient::KeptOf(const OnlineChannel& channel) const {
-  MessageFile::Messages kept;
-  for (const Queued& queued : channel.queue) {
-    if (!IsKept(queued)) continue;
-    kept.push_back(queued.bytes);
-    if (!channel.isForHelp) RemovePosition(kept.back());
-  }
-  return kept;
-}
-
+// By the time that this is sent the car has gone on, so no position goes with it.
 void MsgClient::SaveUnsent() {
   MessageFile::Messages unsent;
-  for (const OnlineChannel& channel : channels_) std::ranges::move(KeptOf(channel), std::back_inserter(unsent));
+  for (const OnlineChannel& channel : channels_) {
+    for (const Queued& queued : channel.queue) {
+      if (queued.mode != kAppend || !keptCodes_.contains(queued.code)) continue;
+      unsent.push_back(queued.bytes);
+      RemovePosition(unsent.back());
+    }
+  }
   unsent_.Set(identity_, unsent);
 }
 
@@ -190,8 +168,6 @@ void MsgClient::TakeUnsent() {
 }
 
 // ---- Exchanging
-
-uint32_t MsgClient::GetPeriod() { return kTickMs; }
 
 // The manager asks this at each of its passes, also during an exchange. One that goes on is given the time to end, or its
 // messages would arrive twice. Nor does a channel break in on itself: on a slow line, somebody who calls for help again and
@@ -235,7 +211,7 @@ Job* MsgClient::CreateJob() {
   isInStep_ = true;
   owner_.PeriodicStep();
   isInStep_ = false;
-  return channel->queue.empty() || channel->isHeld ? nullptr : StartExchange(*channel);
+  return channel->queue.empty() ? nullptr : StartExchange(*channel);
 }
 
 Job* MsgClient::StartExchange(OnlineChannel& channel) {
@@ -271,8 +247,8 @@ void MsgClient::OnError(ErrorClass) {
   const std::vector<MessageCode> sent = SentCodes();
   OnlineChannel& channel = *std::exchange(inFlight_, nullptr);
   for (Queued& queued : channel.queue) queued.isInFlight = false;
-  channel.hasFailed = true;
-  if (channel.periodMs == 0 && !channel.fastSince) channel.nextDue = platform::TickCount() + kRetryMs;
+  // Without a period, nothing else would send this again.
+  if (channel.periodMs == 0) channel.fastSince = platform::TickCount();
   owner_.OnExchanged(sent, ExchangeResult::kFailed);
 }
 

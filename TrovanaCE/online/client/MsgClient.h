@@ -16,7 +16,7 @@ struct ChannelInfo {
   uint32_t port = 0;
   std::string name;  // In lower case it is the channel's role in servers.ini.
   std::vector<uint32_t> codes;
-  uint32_t periodMs = 0;      // 0: the channel waits for an urgent message.
+  uint32_t periodMs = 0;      // 0: the channel waits for an urgent message, and needs a fast period.
   uint32_t fastPeriodMs = 0;  // It holds for the fast window after an urgent message.
   uint32_t fastWindowMs = 0;
   bool isForHelp = false;  // What is sent here ends a stalled exchange of another channel.
@@ -57,7 +57,7 @@ public:
   void Start(const ClientIdentity& identity);
   [[nodiscard]] bool Save() { return unsent_.Save(); }
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps
-  // waits until the old identity comes back, but for calls for help, which stay queued. Everything else is dropped.
+  // waits until the old identity comes back. Everything else is dropped.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet
@@ -77,14 +77,14 @@ public:
   bool IsWaiting(MessageCode code) const { return !Waiting(code).empty(); }
   // True when one of them isn't a poll.
   bool HasUnsent(MessageCode code) const;
-  // Takes the waiting messages of this code back, and answers them.
-  MessageFile::Messages Withdraw(MessageCode code);
-  // Until this ends, nothing leaves on the channels that carry this code.
-  void Hold(MessageCode code, bool on);
+  // Takes the waiting messages of this code back.
+  void Withdraw(MessageCode code);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
   void WithdrawPosition();
 
 private:
+  static constexpr uint32_t kTickMs = 3000;
+
   struct Queued {
     MessageCode code;
     std::vector<uint8_t> bytes;
@@ -93,33 +93,28 @@ private:
   };
   struct OnlineChannel : ChannelInfo {
     bool HandlesCode(MessageCode code) const;
-    bool IsPolled() const { return periodMs != 0 || fastSince || hasFailed; }
+    bool IsPolled() const { return periodMs != 0 || fastSince; }
     void ScheduleNext(uint32_t now);
 
     std::vector<Queued> queue = {};
     uint32_t nextDue = 0;
     std::optional<uint32_t> fastSince = {};
     bool sendNow = false;
-    bool hasFailed = false;
-    bool isHeld = false;
   };
 
   Job* CreateJob() override;
-  uint32_t GetPeriod() override;
+  uint32_t GetPeriod() override { return kTickMs; }
   bool IsDueNow() override;
   void OnAnswer(std::span<const uint8_t> packet) override;
   void OnError(ErrorClass error) override;
 
   // ---- What outlasts the program
-  bool IsKept(const Queued& queued) const { return queued.mode == kAppend && keptCodes_.contains(queued.code); }
-  MessageFile::Messages KeptOf(const OnlineChannel& channel) const;
   void SaveUnsent();
   void TakeUnsent();
 
   void BreakOff();
   void StopConnecting();
   bool Queue(const OutgoingMessage& message, Mode mode);
-  void ExchangeSoon(MessageCode code);
   std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);
   Job* StartExchange(OnlineChannel& channel);

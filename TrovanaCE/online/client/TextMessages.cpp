@@ -47,12 +47,19 @@ bool TextMessages::SendToUsers(std::span<const int32_t> ids, std::u16string_view
   return true;
 }
 
+// Texts leave in the order of writing, so of those that are alike only the newest may still wait. A text to several contacts
+// has a record for each.
 bool TextMessages::IsWaiting(const HistoryRecord& record) const {
-  bool isWaiting = false;
+  size_t waiting = 0;
   ParsePacket(MakePacket({}, messages_.Waiting(Code::kText)), [&](const OnlineMessage& message) {
-    isWaiting |= record.isOutgoing && message.Text(kText) == record.text;
+    const auto ids = message.Array(kUser, sizeof(int32_t));
+    if (message.Text(kText) == record.text) waiting += ids ? RecordsOf<int32_t>(*ids).size() : 1;
   });
-  return isWaiting;
+  const auto isNewer = [&](const HistoryRecord* other) {
+    return other->isOutgoing && other->text == record.text && other->time > record.time;
+  };
+  return record.isOutgoing && waiting != 0 &&
+         waiting > static_cast<size_t>(std::ranges::count_if(history.Select(), isNewer));
 }
 
 // The prompt names a contact as the user does, but the reply goes to the login: two contacts may have one name, and a

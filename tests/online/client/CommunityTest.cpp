@@ -153,6 +153,22 @@ TEST_F(Community, AMessageCrossesAndItsReplyComesBackAndBothAreKept) {
   EXPECT_TRUE(!records[1]->isOutgoing && records[1]->text == u"Еду, №5…");
 }
 
+TEST_F(Community, OnlyWhatStillHasToLeaveIsCalledUnsentAlsoAmongTextsThatAreAlike) {
+  MakeFriends();
+  const int32_t ids[] = {ann.Friend(u"bob")->id, ann.Friend(u"bob")->id};
+  for (const bool isDown : {false, true}) {
+    server.SetFault("mess", isDown ? Fault{Fault::kRefuse} : Fault{});
+    ann.client.texts.Send(u"carl", u"OK");
+    ann.client.texts.SendToUsers(ids, u"OK");
+    RunSeconds(5);
+  }
+  std::vector<bool> waits;
+  for (const HistoryRecord* record : ann.client.texts.history.Select()) {
+    waits.push_back(ann.client.texts.IsWaiting(*record));
+  }
+  EXPECT_EQ(waits, (std::vector{false, false, false, true, true, true}));
+}
+
 // Two contacts may have one name, so only the login tells who is meant.
 TEST_F(Community, AReplyToAMessageThatNamesItsSenderByNumberGoesToTheLogin) {
   constexpr int32_t kAnn = 7;
