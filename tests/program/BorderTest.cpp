@@ -30,8 +30,12 @@ void ForgetRoadSheets(const DemoDevice& device) {
   }
 }
 
-// The last kilometre to the border on the way from one town to another, and the first one behind it.
-std::vector<GeoPoint> WayOverTheBorder(Story& story) {
+// Starts the program. Returns the last kilometre to the border on the way from one town to another, and the first one
+// behind it.
+std::vector<GeoPoint> StartAtBorder(Story& story) {
+  story.Device().SetSetting("subset_startmenu", "0");
+  story.Device().SetSetting("subset_autostartgps", "0");
+  story.Start();
   story.Do([] {
     GetApp().SetRouteStart(kCapital);
     GetApp().SetRouteFinish(kSouth);
@@ -54,11 +58,8 @@ std::vector<GeoPoint> WayOverTheBorder(Story& story) {
 
 std::vector<ScreenPicture> PanAndDrive(bool chartsNameTheirRoads) {
   Story story({.screen = {400, 240}, .started = false});
-  story.Device().SetSetting("subset_startmenu", "0");
-  story.Device().SetSetting("subset_autostartgps", "0");
   if (!chartsNameTheirRoads) ForgetRoadSheets(story.Device());
-  story.Start();
-  const std::vector<GeoPoint> way = WayOverTheBorder(story);
+  const std::vector<GeoPoint> way = StartAtBorder(story);
   std::vector<ScreenPicture> pictures;
   for (const uint32_t scale : {5'000, 30'000, 200'000}) {
     for (const double pitchDeg : {0, 50}) {
@@ -109,10 +110,7 @@ TEST(Border, MissesNoRoad) {
 // Both carriageways of the motorway are one-way roads.
 TEST(Border, HasOneWayArrowsOnBothSides) {
   Story story({.started = false});
-  story.Device().SetSetting("subset_startmenu", "0");
-  story.Device().SetSetting("subset_autostartgps", "0");
-  story.Start();
-  const std::vector<GeoPoint> way = WayOverTheBorder(story);
+  const std::vector<GeoPoint> way = StartAtBorder(story);
   ASSERT_GT(way.size(), 2u);
   story.Do([&] {
     GetCoreContext().view->SetCamera({100'000, way[way.size() / 2], 0, 0}, false);
@@ -136,10 +134,7 @@ TEST(Border, HasOneWayArrowsOnBothSides) {
 // The memory of a small device has room for the roads of one chart.
 TEST(Border, NeedsTheRoadsOfBothSidesOnlyOnce) {
   Story story({.started = false});
-  story.Device().SetSetting("subset_startmenu", "0");
-  story.Device().SetSetting("subset_autostartgps", "0");
-  story.Start();
-  const std::vector<GeoPoint> way = WayOverTheBorder(story);
+  const std::vector<GeoPoint> way = StartAtBorder(story);
   ASSERT_GT(way.size(), 2u);
   RoadsInUse roads;
   story.Do([&] {
