@@ -114,15 +114,16 @@ void TrOnlineClient::Start(std::u16string_view login) {
 }
 
 // Nobody wants two taxis, or help that comes hours later. So the user is asked to give an order again that may not have
-// arrived. The form still has their name and number. Until the answer the order stays where it is: the car's power may go
-// before anybody has read this.
-void TrOnlineClient::AskToRepeat(MessageCode order) {
+// arrived. The form still has their name and number. What isn't given up stays queued until the answer: it may still arrive,
+// and the car's power may go before anybody has read this.
+void TrOnlineClient::AskToRepeat(MessageCode order, bool isGivenUp) {
   if (!messages_.IsWaiting(order)) return;
   const bool isTaxi = order == Code::kTaxiOrder;
   const std::u16string_view form = isTaxi ? u"taxi_user" : u"sos_cartug";
-  const auto onAnswer = [this, order, form](MessageAnswer answer) {
-    messages_.Withdraw(order);
-    if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, form, nullptr);
+  const auto onAnswer = [this, order, isGivenUp, form](MessageAnswer answer) {
+    const bool hasArrived = !isGivenUp && !messages_.IsWaiting(order);
+    if (!isGivenUp) messages_.Withdraw(order);
+    if (answer == MessageAnswer::kYes && !hasArrived) app_.ExecuteCommand(nullptr, form, nullptr);
   };
   prompts_.Add({.text = isTaxi
                             ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
@@ -133,7 +134,7 @@ void TrOnlineClient::AskToRepeat(MessageCode order) {
 }
 
 void TrOnlineClient::GiveUp(MessageCode order) {
-  AskToRepeat(order);
+  AskToRepeat(order, true);
   messages_.Withdraw(order);
 }
 

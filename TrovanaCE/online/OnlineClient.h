@@ -68,7 +68,7 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskToRepeat(MessageCode order);
+  void AskToRepeat(MessageCode order, bool isGivenUp = false);
   void GiveUp(MessageCode order);
 
   // These make up the periodic step.

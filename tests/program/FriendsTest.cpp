@@ -358,6 +358,21 @@ TEST_F(Friends, ACallForHelpIsAskedAboutAfterHalfAnHourAndAtEachStartUntilTheUse
   EXPECT_FALSE(TopScreen());
 }
 
+TEST_F(Friends, ACallForHelpThatArrivesWhileTheUserIsAskedIsNotMadeTwice) {
+  Start();
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
+  Answer(u"hasn't got through yet");
+  story.Wait(1'700'000);
+  ASSERT_TRUE(WaitFor(u"Call again?"));
+  server.SetFault("sosa", {});
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n");
+  TapOn(story, u"@g_yes");
+  Answer(u"has got through");
+  EXPECT_FALSE(TopScreen());
+}
+
 // The server has the order, and only its answer is lost.
 TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
   Start();
