@@ -181,12 +181,12 @@ bool TrOnlineClient::SaveFiles() {
 }
 
 void TrOnlineClient::ApplyPagingSetting(bool on) {
-  const bool comesOnline = on && isStarted_ && !messages_.IsEnabled();
-  if (!on) {
-    GiveUp(Code::kSos);
+  const bool wasOn = messages_.IsEnabled(), comesOnline = on && isStarted_ && !wasOn;
+  messages_.SetEnabled(on);
+  if (wasOn && !on) {
+    AskToRepeat(Code::kSos);
     GiveUp(Code::kTaxiOrder);
   }
-  messages_.SetEnabled(on);
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
   if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
@@ -397,11 +397,11 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
 }
 
 // A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.
-// After half an hour they are asked, once: the box then stays open.
+// After half an hour they are asked, once: the box then stays open. Whoever has switched the services off was asked then.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
   constexpr uint32_t kHalfAnHourMs = 1'800'000;
   if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
-  if (result != ExchangeResult::kFailed) return;
+  if (result != ExchangeResult::kFailed || !messages_.IsEnabled()) return;
   const uint32_t now = platform::TickCount();
   if (!helpLateSince_) {
     helpLateSince_ = now;

@@ -373,6 +373,32 @@ TEST_F(Friends, ACallForHelpThatArrivesWhileTheUserIsAskedIsNotMadeTwice) {
   EXPECT_FALSE(TopScreen());
 }
 
+TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTheUserHasAnswered) {
+  Start();
+  for (const bool restarts : {false, true}) {
+    server.SetFault("sosa", {navserv::Fault::kStall}, 1);
+    story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
+    story.Wait(5000);
+    story.Do([] {
+      GetApp().SetReceiveUpdates(false);
+      GetApp().SetPagingActive(false);
+    });
+    ASSERT_TRUE(WaitFor(u"Call again?"));
+    story.Wait(400'000);  // By now the call has failed, and no other follows.
+    if (restarts) story.Restart();
+    Answer(u"Call again?", u"@g_no");
+    story.Wait(5000);
+    EXPECT_FALSE(TopScreen());
+    story.Do([] {
+      GetApp().SetReceiveUpdates(true);
+      GetApp().SetPagingActive(true);
+    });
+  }
+  story.Restart();
+  story.Wait(10'000);
+  EXPECT_FALSE(TopScreen());
+}
+
 // The server has the order, and only its answer is lost.
 TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
   Start();
