@@ -247,8 +247,11 @@ void MsgClient::OnError(ErrorClass) {
   const std::vector<MessageCode> sent = SentCodes();
   OnlineChannel& channel = *std::exchange(inFlight_, nullptr);
   for (Queued& queued : channel.queue) queued.isInFlight = false;
-  // Without a period, nothing else would send this again.
-  if (channel.periodMs == 0) channel.fastSince = platform::TickCount();
+  // Without a period, nothing else would send this again. Polls can wait: a service that is down holds up all others.
+  if (channel.periodMs == 0) {
+    channel.fastSince = platform::TickCount();
+    channel.nextDue = *channel.fastSince + (sent.empty() ? channel.fastWindowMs : channel.fastPeriodMs);
+  }
   owner_.OnExchanged(sent, ExchangeResult::kFailed);
 }
 

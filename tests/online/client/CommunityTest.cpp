@@ -276,6 +276,19 @@ TEST_F(Community, ACallForHelpGoesFirstAndIsRepeatedUntilItArrives) {
   EXPECT_EQ(server.Exchanges("sosa").size(), 2u);
 }
 
+// Each vain attempt at a service that hangs holds up all others for minutes.
+TEST_F(Community, AServiceThatIsDownIsNotPolledAllTheTime) {
+  MakeFriends();
+  server.SetFault("taxi", {Fault::kRefuse});
+  const size_t before = History().size();
+  ann.client.SendTaxiOrder(u"Ann", u"1", {}, 0, 100, false, {});
+  RunSeconds(1800);
+  const std::string history = History().substr(before);
+  size_t attempts = 0;
+  for (size_t at = 0; (at = history.find("START SESSION: TAXI", at)) != std::string::npos; ++at) ++attempts;
+  EXPECT_TRUE(attempts > 5 && attempts < 15) << attempts;
+}
+
 TEST_F(Community, WhoeverCallsForHelpAgainDoesNotBreakTheFirstCallOff) {
   server.SetFault("sosa", {Fault::kStall}, 1);
   for (int call = 0; call < 2; ++call) {
