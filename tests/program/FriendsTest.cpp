@@ -399,6 +399,23 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
   EXPECT_FALSE(TopScreen());
 }
 
+TEST_F(Friends, ACallForHelpDoesNotGoOutInTheNameOfTheNextUserWhoIsAskedToCallAgain) {
+  Start();
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  for (const auto* login : {u"ann", u"carl"}) {
+    story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
+    Answer(u"hasn't got through yet");
+    story.Do([login] { GetApp().SetLogin(login); });
+    Answer(u"Call again?", u"@g_yes");
+    story.Wait(1000);
+    EXPECT_EQ(ScreenName(), u"sendsos");
+    ASSERT_TRUE(CloseScreens(story));
+  }
+  server.SetFault("sosa", {});
+  story.Wait(300'000);
+  EXPECT_EQ(server.Get("sos.txt"), "");
+}
+
 // The server has the order, and only its answer is lost.
 TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
   Start();
