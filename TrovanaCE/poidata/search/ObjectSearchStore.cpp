@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <tuple>
+#include <utility>
 
 #include "TrUtils/text/Strings.h"
 #include "TrUtils/text/WideString.h"
@@ -129,6 +130,7 @@ void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
   const std::vector<std::u16string> words = TypedWords(text);
   if (words[0].empty()) return;
   const std::optional<std::u16string> nextLetters = nextLetters_;
+  std::vector<SearchHit> most;
   for (const std::u16string& word : words) {
     FindAsTyped(word, false);
     std::erase_if(hits_, [&words](const SearchHit& hit) {
@@ -136,7 +138,9 @@ void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
       return std::ranges::any_of(words, [&name](const auto& typed) { return FindWord(name, typed) == kNoMatch; });
     });
     if (!hasMore_) break;  // A page has room for all names with "2nd", but not for those with "Street".
+    if (hits_.size() > most.size()) most = hits_;
   }
+  if (hasMore_) hits_ = std::move(most);
   if (!hits_.empty()) return;
   nextLetters_ = nextLetters;
   hasMore_ = false;

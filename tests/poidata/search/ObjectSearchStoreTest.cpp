@@ -104,7 +104,9 @@ TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
     writer.AddNamed(At(0, 0), name, town);
   }
   // More than a page of them share a word.
-  for (int i = 0; i < 400; ++i) writer.AddNamed(At(0, 0), MbToWcs("Quarry " + std::to_string(i) + " Street"), town);
+  for (const auto* name : {"Alder ", "Quarry "}) {
+    for (int i = 0; i < 400; ++i) writer.AddNamed(At(0, 0), MbToWcs(name + std::to_string(i) + " Street"), town);
+  }
   ObjectSearchStore store;
   store.SetObjectSet(std::make_shared<MapObjectSet>(OpenSet(writer)));
   const std::pair<const char16_t*, const char16_t*> cases[] = {
@@ -119,6 +121,7 @@ TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
       {u"st jamess", u"St James's Square"},    {u"grosse muhlenstrasse", u"Große Mühlenstraße"},
       {u"Josefstraße", u"Josefstrasse"}};
   for (const auto& [typed, name] : cases) EXPECT_EQ(Find(store, typed), Names{name}) << WcsToMb(typed);
+  EXPECT_EQ(Find(store, u"quarry street").size(), 300u) << "no word is rare, so this is one page of them";
   EXPECT_FALSE(store.GetNextLetters()) << "any letter may follow";
   EXPECT_EQ(Find(store, u"kings"), (Names{u"Kings Lane", u"King's Road"}));
   for (const auto* typed : {u"N 4th St", u"Ostend Road", u"x", u"-", u"2nd 3rd"}) {
