@@ -80,6 +80,10 @@ TEST_F(Taxi, TwoPointsGiveTheServedPriceAndTheOrderReachesTheServer) {
   route.WriteText(u"46.51563, -14.06250");
   EXPECT_TRUE(std::ranges::equal(order.Blob(kData).value_or(ByteSpan()), route.Bytes()));
 
+  story.Command(u"taxi_user");
+  TapOn(story, u"taxi_vieworder");
+  EXPECT_TRUE(FindCell(u"StdButtonNext")->IsEnabled()) << "whoever orders again needn't type name and number again";
+
   story.Restart();
   EXPECT_EQ(Order().userName, u"Аня");
   EXPECT_TRUE(Order().Points().empty() && Order().comment.empty());

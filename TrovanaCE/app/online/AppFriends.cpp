@@ -49,7 +49,4 @@ void AppFriends::SaveBackupItem(std::u16string_view kind, WireRecords data) {
 
 // The taxi
 
-bool AppFriends::RunTaxiCommand(TrDialog* owner, std::u16string_view command) {
-  taxi_.ReadItems(GetSettingsList());
-  return taxi_.OnAction(owner, command);
-}
+bool AppFriends::RunTaxiCommand(TrDialog* owner, std::u16string_view command) { return taxi_.OnAction(owner, command); }

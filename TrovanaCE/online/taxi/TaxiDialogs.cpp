@@ -59,11 +59,13 @@ public:
   }
 
   TaxiRequest Commit() {
+    order_.userName = TextOf(kName);
+    order_.phone = TextOf(kPhone);
     order_.time = time_;
     for (const SettingsNode& item : items) {
       if (item.index >= 0) order_.RenamePoint(static_cast<size_t>(item.index), item.Text());
     }
-    return {TextOf(kName), TextOf(kPhone), TextOf(kComment), trip_.price.amount};
+    return {TextOf(kComment), trip_.price.amount};
   }
 
 private:

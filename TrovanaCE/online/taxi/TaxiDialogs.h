@@ -8,16 +8,14 @@
 
 class TrDialog;
 
-// What goes into the order's message, beside the order's own time and points.
+// What goes into the order's message, beside what the order itself holds.
 struct TaxiRequest {
-  std::u16string userName;
-  std::u16string phone;
   std::u16string comment;
   int32_t price = 0;
 };
 
-// The user checks the whole order. Its time and the names of its points take what they changed, unless they went back. A
-// request is answered only when they confirmed a complete order.
+// The user checks the whole order. It takes what they changed, unless they went back. A request is answered only when they
+// confirmed a complete order.
 std::optional<TaxiRequest> ShowTaxiOrderView(TrDialog* parent, TaxiOrder& order);
 void ShowTaxiDeletePoints(TrDialog* parent, TaxiOrder& order);
 // Shows price, length and time. True when the user went on to the map.

@@ -121,7 +121,7 @@ bool TaxiService::SendOrder(TrDialog* parent) {
   if (!request) return true;
   TrOnlineClient* client = GetOnlineClient();
   const bool isQueued =
-      client && client->SendTaxiOrder(request->userName, request->phone, request->comment, order_.time, request->price,
+      client && client->SendTaxiOrder(order_.userName, order_.phone, request->comment, order_.time, request->price,
                                       order_.HasWish(TaxiOrder::kSoberDriver), order_.EncodeRoute());
   if (CheckQueued(isQueued)) app_.ShowMessage(u"@taxi_order_queued");
   return !isQueued;
@@ -131,8 +131,6 @@ bool TaxiService::ClearOrder(TrDialog*) {
   if (app_.ShowMessage(Localize(u"@taxi_clearorder") + u'?', MessageButtons::kYesNo) != MessageAnswer::kYes)
     return true;
   order_.Clear();
-  // Otherwise the next action would read the comment back from the open form.
-  if (SettingsNode* comment = app_.GetSettingsList().FindByKey(kComment)) comment->value = std::u16string();
   return true;
 }
 
@@ -178,12 +176,6 @@ void TaxiService::FillItems(SettingsList& settings, bool empty) const {
   wishes.AddOption(u"taxi_noadvance", !order_.HasWishes());
   wishes.AddOption(kSoberDriver, isSober);
   PublishTexts();
-}
-
-void TaxiService::ReadItems(const SettingsList& settings) {
-  for (const TextItem& text : kTextItems) {
-    if (const SettingsNode* item = settings.FindByKey(text.key)) order_.*text.text = item->Text();
-  }
 }
 
 bool TaxiService::OnItemChanged(const SettingsNode& item) {

@@ -30,7 +30,6 @@ public:
   // ---- The form's items among the settings
   // Appends them, with the order's values or with empty ones.
   void FillItems(SettingsList& settings, bool empty) const;
-  void ReadItems(const SettingsList& settings);
   // False when the item isn't one of them.
   bool OnItemChanged(const SettingsNode& item);
 
