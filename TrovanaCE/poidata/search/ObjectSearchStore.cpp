@@ -24,7 +24,7 @@ constexpr int kMaxSpellings = 1000;
 // for both.
 const std::vector<SearchState::Key>& SpellingKeys() {
   static const std::vector<SearchState::Key> keys = [] {
-    std::vector<SearchState::Key> all = {{u"ss", {u"ss", u"ß", u"s's"}}};
+    std::vector<SearchState::Key> all;
     const auto add = [&all](char16_t typed, std::u16string_view letters) {
       SearchState::Key& key = all.emplace_back(SearchState::Key{{typed}, {}});
       for (const char16_t letter : letters) {
@@ -38,6 +38,7 @@ const std::vector<SearchState::Key>& SpellingKeys() {
       add(group[0], group);
       for (size_t i = 1; i < group.size(); ++i) add(group[i], group.substr(i, 1));
     }
+    all.push_back({u"ss", {u"ß"}});
     return all;
   }();
   return keys;

@@ -1,30 +1,33 @@
 #include "poidata/search/SearchState.h"
 
-#include <algorithm>
-
 SearchState::SearchState(std::span<const Key> keyMap, std::u16string_view typed) {
-  while (!typed.empty()) {
-    const auto key = std::ranges::find_if(keyMap, [&](const Key& k) { return typed.starts_with(k.typed); });
-    const std::u16string letter(typed.substr(0, 1));
-    positions_.push_back({key == keyMap.end() ? std::vector{letter} : key->texts});
-    typed.remove_prefix(key == keyMap.end() ? 1 : key->typed.size());
+  for (; !typed.empty(); typed.remove_prefix(1)) {
+    std::vector<Choice>& choices = positions_.emplace_back().choices;
+    for (const Key& key : keyMap) {
+      if (!typed.starts_with(key.typed)) continue;
+      for (const std::u16string& text : key.texts) choices.push_back({text, key.typed.size()});
+    }
+    if (choices.empty()) choices.push_back({std::u16string(typed.substr(0, 1)), 1});
   }
 }
 
 std::optional<std::u16string> SearchState::CurrentCombination() const {
   if (isExhausted_) return {};
   std::u16string text;
-  for (const Position& position : positions_) text += position.texts[position.chosen];
+  for (size_t i = 0; i < positions_.size(); i += positions_[i].Chosen().typed) text += positions_[i].Chosen().text;
   return text;
 }
 
 void SearchState::Next(size_t letters) {
-  size_t begin = CurrentCombination().value_or(u"").size();
-  for (size_t i = positions_.size(); i-- > 0;) {
-    Position& position = positions_[i];
-    begin -= position.texts[position.chosen].size();
-    if ((letters == 0 || begin < letters) && ++position.chosen < position.texts.size()) return;
-    position.chosen = 0;
+  size_t last = positions_.size();
+  for (size_t i = 0, begin = 0; i < positions_.size() && (letters == 0 || begin < letters);) {
+    const Position& position = positions_[i];
+    if (position.chosen + 1 < position.choices.size()) last = i;
+    begin += position.Chosen().text.size();
+    i += position.Chosen().typed;
   }
-  isExhausted_ = true;
+  isExhausted_ = last == positions_.size();
+  if (isExhausted_) return;
+  ++positions_[last].chosen;
+  while (++last < positions_.size()) positions_[last].chosen = 0;
 }

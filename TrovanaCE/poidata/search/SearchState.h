@@ -16,7 +16,7 @@ public:
     std::vector<std::u16string> texts;
   };
 
-  // Where several keys fit, the first in the map counts. A letter that no key begins with stands for itself.
+  // Where several keys fit, each of them counts. A letter that no key begins with stands for itself.
   SearchState(std::span<const Key> keyMap, std::u16string_view typed);
 
   // Nothing once all combinations have been seen.
@@ -25,11 +25,18 @@ public:
   void Next(size_t letters = 0);
 
 private:
+  struct Choice {
+    std::u16string text;
+    size_t typed;  // how many letters it stands for
+  };
+  // What may stand for a typed letter and those behind it.
   struct Position {
-    std::vector<std::u16string> texts;
+    std::vector<Choice> choices;
     size_t chosen = 0;
+
+    const Choice& Chosen() const { return choices[chosen]; }
   };
 
-  std::vector<Position> positions_;
+  std::vector<Position> positions_;  // A choice for several letters passes over the positions of the others.
   bool isExhausted_ = false;
 };

@@ -59,12 +59,14 @@ TEST(ObjectSearchStore, FindsAccentedNamesThatAreTypedWithoutAccents) {
                              {u"Березники", At(0, 0)},
                              {u"Šetalište četiri šešira", At(0, 0)},
                              {u"Cesta", At(0, 0)},
+                             {u"Valašské Meziříčí", At(0, 0)},
                              {u"The King's Head", At(0, 0)},
                              {u"Élysée", At(0, 0)}}));
   EXPECT_EQ(Find(store, u"берез"), (Names{u"Березники", u"Берёзовые Луга"}));
   EXPECT_EQ(Find(store, u"берёз"), Names{u"Берёзовые Луга"});
   EXPECT_EQ(Find(store, u"setaliste cetiri sesira"), Names{u"Šetalište četiri šešira"});
   EXPECT_EQ(Find(store, u"elysee"), Names{u"Élysée"});
+  EXPECT_EQ(Find(store, u"valasske mez"), Names{u"Valašské Meziříčí"});
   EXPECT_EQ(Find(store, u"kings he"), Names{u"The King's Head"});
   EXPECT_EQ(Find(store, u"ce"), (Names{u"Cesta", u"Šetalište četiri šešira"}));
   EXPECT_EQ(Find(store, u"č"), Names{u"Šetalište četiri šešira"});
