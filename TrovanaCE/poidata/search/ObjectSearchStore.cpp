@@ -138,10 +138,11 @@ void ObjectSearchStore::FindByItsWords(std::u16string_view text) {
       const std::u16string name = InPlainCapitals(hit.name);
       return std::ranges::any_of(words, [&name](const auto& typed) { return FindWord(name, typed) == kNoMatch; });
     });
-    if (!hasMore_) break;  // A page has room for all names with "2nd", but not for those with "Street".
     if (hits_.size() > most.size()) most = hits_;
+    // A page has room for all names with "2nd", but not for those with "Street". Charts may lack the 1 of "улица 1 Мая".
+    if (!hasMore_ && word.size() > 1) break;
   }
-  if (hasMore_) hits_ = std::move(most);
+  hits_ = std::move(most);
   if (!hits_.empty()) return;
   nextLetters_ = nextLetters;
   hasMore_ = false;

@@ -135,6 +135,25 @@ TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
   }
 }
 
+// Charts leave out later words of one letter.
+TEST(ObjectSearchStore, FindsStreetsByWordsThatAreNotInTheIndex) {
+  ObjectSetWriter writer(ObjectSetKind::kStreets);
+  const uint16_t town = writer.AddCategory(u"Newton", u"Newton");
+  for (const auto* name : {u"1-й переулок 1 Мая", u"улица 1 Мая", u"улица 8 Марта"}) writer.AddNamed({}, name, town);
+  std::vector<uint8_t> file = writer.Finish();
+  ObjectSetHeader header;
+  std::memcpy(&header, file.data(), sizeof header);
+  auto* letters = reinterpret_cast<ObjectLetter*>(&file[header.letters.offset]);
+  letters[u'1'] = {letters[u'1'].first + 2, 1};  // "1-й" sorts behind both "1 Мая".
+  letters[u'8'] = {};
+  const auto streets = std::make_shared<MapObjectSet>();
+  ASSERT_TRUE(streets->Open(std::make_unique<jMemStream>(std::move(file)), kCpUtf8));
+  ObjectSearchStore store;
+  store.SetObjectSet(streets);
+  EXPECT_EQ(Find(store, u"1 мая"), (Names{u"1-й переулок 1 Мая", u"улица 1 Мая"}));
+  EXPECT_EQ(Find(store, u"8 м"), Names{u"улица 8 Марта"});
+}
+
 // Two towns of one name.
 TEST(ObjectSearchStore, ListsTheStreetOfTheNearerTownBeforeItsNamesake) {
   ObjectSetWriter writer(ObjectSetKind::kStreets);
