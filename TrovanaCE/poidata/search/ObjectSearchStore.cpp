@@ -171,7 +171,7 @@ int ObjectSearchStore::SearchSpellings(std::u16string_view text, size_t nameAt) 
     const size_t known = CountKnownLetters(*spelling);
     // What was typed may also be only a word for a class.
     if ((i == 0 && nameAt == 0) || known == spelling->size()) {
-      for (Source& source : sources_) fruitfulSearches += Search(source, typed.substr(0, nameAt) + *spelling);
+      for (Source& source : sources_) fruitfulSearches += Search(source, typed, typed.substr(0, nameAt) + *spelling);
     }
     spellings.Next(known + 1);
   }
@@ -196,7 +196,7 @@ size_t ObjectSearchStore::CountKnownLetters(std::u16string_view spelling) const 
 }
 
 // Appends the hits and their next letters; false when there is no hit.
-bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
+bool ObjectSearchStore::Search(Source& source, std::u16string_view typed, const std::u16string& spelling) {
   const std::span<const FoundObject> results = source.search.Begin(spelling);
   for (const FoundObject& found : results) {
     hits_.push_back({source.set, source.chart, found.object, found.code, MapToGeo(found.at), found.category,
@@ -209,11 +209,11 @@ bool ObjectSearchStore::Search(Source& source, std::u16string_view spelling) {
     if (!letters) {
       nextLetters_.reset();
     } else {
-      // What people type in place of a letter leads on, too.
-      for (const char16_t letter : ToSmallLetters(*letters)) {
-        *nextLetters_ += {letter, letter == u'\'' ? u's' : WithoutAccent(letter)};
-      }
-      if (spelling.ends_with(u'ß')) *nextLetters_ += u's';  // the second one that is typed for it
+      // What people type in place of a letter leads on, too: also the second s for ß, and the s of "'s".
+      for (const char16_t letter : ToSmallLetters(*letters)) *nextLetters_ += {letter, WithoutAccent(letter)};
+      const bool isHalfOfTwo = spelling.ends_with(u'ß') && typed.ends_with(u's') && !typed.ends_with(u"ss");
+      const bool hasApostrophe = letters->find(u'\'') != letters->npos;
+      if (isHalfOfTwo || (hasApostrophe && !source.search.Begin(spelling + u"'s", 1).empty())) *nextLetters_ += u's';
     }
   }
   return !results.empty();

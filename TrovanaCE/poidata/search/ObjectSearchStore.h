@@ -76,7 +76,7 @@ private:
   void FindByItsWords(std::u16string_view text);
   int SearchSpellings(std::u16string_view text, size_t nameAt);
   size_t CountKnownLetters(std::u16string_view spelling) const;
-  bool Search(Source& source, std::u16string_view spelling);
+  bool Search(Source& source, std::u16string_view typed, const std::u16string& spelling);
   void RemoveTwins();
   void PutNearerNamesakesFirst();
   void Merge(bool isWholeList);

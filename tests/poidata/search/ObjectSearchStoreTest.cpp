@@ -129,9 +129,13 @@ TEST(ObjectSearchStore, FindsStreetsAsPeopleWriteThem) {
   for (const auto* typed : {u"N 4th St", u"Ostend Road", u"x", u"-", u"2nd 3rd"}) {
     EXPECT_EQ(Find(store, typed), Names{}) << WcsToMb(typed);
   }
-  for (const auto* typed : {u"hackenstra", u"hackenstras", u"king"}) {
+  for (const auto& [typed, canTypeS] : {std::pair(u"hackenstra", true),
+                                        {u"hackenstras", true},
+                                        {u"hackenstrass", false},
+                                        {u"st james", true},
+                                        {u"avenue d", false}}) {
     Find(store, typed);
-    EXPECT_NE(store.GetNextLetters()->find(u's'), std::u16string::npos) << WcsToMb(typed);
+    EXPECT_EQ(store.GetNextLetters()->find(u's') != std::u16string::npos, canTypeS) << WcsToMb(typed);
   }
 }
 
