@@ -112,10 +112,8 @@ AssembledLeg CutLeg::Route() {
   std::vector<Piece> pieces;
   if (IsWorthAPiece(leg_.start, startCut_)) pieces.push_back({leg_.start.chart, leg_.start, from});
   if (ComesBack()) {
-    // The cuts may lie side by side, or on the same road, so their courses have to count on the covering chart too. Else
-    // the route would turn round at the border.
+    // The cuts may lie side by side, or on the same road. Without their courses the route would turn round at the border.
     Piece& middle = pieces.emplace_back(Piece{chart_, from, to});
-    middle.start.chart = middle.finish.chart = chart_;
     middle.start.keepsCourse = middle.finish.keepsCourse = true;
   } else if (ChartPlaneDistance(context_.maps, chart_, from.point, to.point) >= kShortestMiddle) {
     pieces.push_back({chart_, from, to});

@@ -48,7 +48,7 @@ private:
 std::optional<Snap> ChainEnd::SnapToRoads(bool checkTwoWay, bool allKinds) const {
   const int chart = roads_.Source().GetMapIndex();
   SnapRequest request = {.point = end_.point,
-                         .courseDeg = end_.chart == chart ? end_.courseDeg : kUnset,
+                         .courseDeg = end_.courseDeg,
                          // A cut has no side: the route passes through it.
                          .useCarriageSide = checkTwoWay && end_.kind != RouteEndKind::kBorder,
                          .allKinds = allKinds};
