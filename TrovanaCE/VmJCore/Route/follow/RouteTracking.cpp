@@ -62,7 +62,9 @@ bool RouteTracking::StepOnRoute(const RouteEndpoint& fix, Step step) {
     if (tracker_) tracker_->EndSimulation();
     return false;
   }
-  const int chartHere = step == kFull ? keeper_.Maps().FindMapAt(fix.position) : -1;
+  // A receiver that is a few metres off must not take a car on a road along a border from chart to chart.
+  const GeoPoint here = IsOnRoad() && onRouteFix_ ? onRouteFix_->position : fix.position;
+  const int chartHere = step == kFull ? keeper_.Maps().FindMapAt(here) : -1;
   if (JamStore* jams = keeper_.Jams(); jams && chartHere != -1) {
     jams->SetListenerCharts(RouteKeeper::kCarChartKey,
                             keeper_.Maps().Document().FindNeighbours(fix.position, RouteKeeper::kTrafficReachM));

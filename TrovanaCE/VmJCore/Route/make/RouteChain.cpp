@@ -32,6 +32,7 @@ public:
 
 private:
   std::optional<Snap> SnapToRoads(bool checkTwoWay, bool allKinds) const;
+  bool IsNearest(const Snap& snap) const;
   bool WantsExits(double roadDistanceM, bool hasWayWithinYard);
 
   const RouteContext& context_;
@@ -58,10 +59,19 @@ std::optional<Snap> ChainEnd::SnapToRoads(bool checkTwoWay, bool allKinds) const
   const auto isInOwnChart = [this](GeoPoint point) { return context_.maps.Contains(end_.chartOfPoint, point); };
   const bool hasOwnChart =
       end_.kind != RouteEndKind::kBorder && end_.chartOfPoint != chart && context_.maps.GetMap(end_.chartOfPoint);
-  if (!snap || !hasOwnChart || isInOwnChart(snap->match.matched)) return snap;
+  if (!snap || !hasOwnChart || isInOwnChart(snap->match.matched) || IsNearest(*snap)) return snap;
   request.isInArea = isInOwnChart;
   const std::optional<Snap> inside = SnapToRoadGraph(roads_, request);
   return inside ? inside : snap;
+}
+
+// True when the point's own chart has no road that is clearly nearer. So the point lies on one along the border, and any
+// other would lead away from it.
+bool ChainEnd::IsNearest(const Snap& snap) const {
+  constexpr double kClearlyM = 5;
+  const std::shared_ptr<MapRouter> own = context_.maps.GetRouter(end_.chartOfPoint);
+  const auto there = own ? SnapToRoadGraph(*own, {.point = end_.point, .courseDeg = end_.courseDeg}) : std::nullopt;
+  return !there || there->distanceM + kClearlyM > snap.distanceM;
 }
 
 // A point that lies about as near to a road as to the yard isn't in the yard.
