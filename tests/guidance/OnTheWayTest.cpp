@@ -174,9 +174,10 @@ TEST_F(OnTheWay, ABorderWithinARoundaboutHidesNoExit) {
     Phrases phrases;
     land->manager->SetWavePlayer(&phrases);
     ASSERT_TRUE(land->Route({{2300, 0}, {3900, 0}}));
-    Drive(2300, 2900);
+    Drive(2300, 2985);
+    for (const double along : {2, 5, 8}) Fix({2990 + along, leftTraffic ? along : -along}, 12, leftTraffic ? 45 : 135);
     const std::string exit = leftTraffic ? "cycle 2 exitleft" : "cycle 2 exit";
-    EXPECT_EQ(phrases.said, (std::vector<std::string>{"in0500 " + exit, "in0150 " + exit}));
+    EXPECT_EQ(phrases.said, (std::vector<std::string>{"in0500 " + exit, "in0150 " + exit, exit}));
   }
 }
 

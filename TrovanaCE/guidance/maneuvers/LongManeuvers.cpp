@@ -74,12 +74,14 @@ bool RoundaboutTracker::TrackRoundabout(ManeuverNode& node) {
 }
 
 // There is no way out to tell the side, but the exits lie on the outside, which is the driver's own side.
-void RoundaboutTracker::End(bool leftTraffic, const ManeuverNode* beyond) {
+void RoundaboutTracker::End(bool leftTraffic, ManeuverNode* beyond) {
   if (!entry_) return;
   const bool goesOn = beyond && beyond->type == kRoundabout;
   entry_->left = goesOn ? beyond->left : leftTraffic;
   if (entry_->left) entry_->count = entry_->count2;
-  if (goesOn) entry_->count += beyond->count - 1;
+  if (!goesOn) return;
+  entry_->count += beyond->count - 1;
+  beyond->announce = false;  // Before the border its own count would be too low.
 }
 
 // Only the exits on the side where the route leaves count.

@@ -17,7 +17,7 @@ public:
   bool TrackRoundabout(ManeuverNode& node);
   // Must follow the last node, since a route may end on a roundabout. A border may also cut it: then the first node beyond,
   // which may be null, counts the exits from there on.
-  void End(bool leftTraffic, const ManeuverNode* beyond);
+  void End(bool leftTraffic, ManeuverNode* beyond);
 
 private:
   void Leave(ManeuverNode& node);
