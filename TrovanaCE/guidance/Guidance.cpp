@@ -82,7 +82,6 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
   const ManeuverNode& next = *here.nextManeuver;
   state.currentRoad = list.route.NameOf(node).substr(0, kMaxRoadName);
   state.nextKind = PanelKindOf(next, list.route.finishKind);
-  state.distNodeToManeuver = std::max(here.distToManeuver - here.length, 0.0);
   state.nextNode = ToU16Index(next.index);
   if (!next.next) return;
 
@@ -117,7 +116,7 @@ void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node
     state.nextRoad = NextRoadName(*maneuver);
   }
   state.nextKind = state.afterKind = PanelKind::kNone;
-  state.distNodeToManeuver = state.distNextToAfter = kUnset;
+  state.distToManeuver = state.distNextToAfter = kUnset;
   state.nextNode = state.afterNode = kNoIndex16;
   if (!fix.matched) return;
   if (node != kNoIndex) return DescribeRoadAhead(*guidance.maneuvers, node, state);
@@ -127,11 +126,11 @@ void EnterElement(RouteGuidance& guidance, const GuidanceFix& fix, uint32_t node
 }
 
 // On the last element it is the way to the finish, which grows again once the car has passed it. Beyond the border of a
-// chart the car is on its way still.
+// chart the car is on its way still, and the result is negative.
 double MetresToNodeEnd(const jRouteRecord& route, const ManeuverNode& node, const GuidanceFix& fix) {
   if (node.next) return RemainingOnEdge(fix.projection, fix.way < 0) * route.MetresPerUnit();
   const double ahead = (route.finish.along - fix.projection.along) * (fix.way < 0 ? -1 : 1);
-  return (route.finishKind == RouteEndKind::kBorder ? std::max(ahead, 0.0) : std::abs(ahead)) * route.MetresPerUnit();
+  return (route.finishKind == RouteEndKind::kBorder ? ahead : std::abs(ahead)) * route.MetresPerUnit();
 }
 
 void MeasureRest(RouteGuidance& guidance, const GuidanceFix& fix) {
@@ -144,7 +143,12 @@ void MeasureRest(RouteGuidance& guidance, const GuidanceFix& fix) {
     return;
   }
   const ManeuverNode& node = guidance.maneuvers->nodes[guidance.currentNode];
-  const double restM = guidance.state.distToNodeEnd = MetresToNodeEnd(route, node, fix);
+  const double aheadM = MetresToNodeEnd(route, node, fix);
+  // An element that the car was never matched to leads to no maneuver.
+  if (guidance.lastElement != 0) {
+    guidance.state.distToManeuver = std::max(node.distToManeuver - node.length + aheadM, 0.0);
+  }
+  const double restM = std::max(aheadM, 0.0);
   totals.distToEndM = restM + (node.next ? node.next->distToEnd : 0);
   totals.timeToEndSec =
       CalcTimeSec(restM, route.items[node.index].speed * 3.6) + (node.next ? node.next->timeToEnd : 0);
@@ -197,13 +201,12 @@ void Guidance::GenerateInstructions(RouteGuidance& guidance, const GuidanceFix& 
   if (guidance.maneuvers) MeasureRest(guidance, fix);
   PlaceCar(guidance.state, fix);
   guidance.state.totals = guidance.totals;
-  if (guidance.state.distNodeToManeuver >= 0 && guidance.state.distToNodeEnd >= 0)
-    Announce(guidance, fix, isNewElement);
+  if (guidance.state.distToManeuver >= 0) Announce(guidance, fix, isNewElement);
 }
 
 void Guidance::Announce(const RouteGuidance& guidance, const GuidanceFix& fix, bool isNewElement) {
   const ManeuverNode& next = *guidance.maneuvers->nodes[guidance.currentNode].nextManeuver;
-  const double distanceM = guidance.state.distNodeToManeuver + guidance.state.distToNodeEnd;
+  const double distanceM = guidance.state.distToManeuver;
   if (isNewElement) {
     const bool isFollowed = next.next && next.next->distToManeuver <= maneuvers::kThenM;
     announcer_.SetManeuvers(next, isFollowed ? next.next->nextManeuver : nullptr, distanceM, fix.tick);

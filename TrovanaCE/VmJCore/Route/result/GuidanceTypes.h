@@ -166,10 +166,9 @@ struct GuidanceState {
   RouteEndpoint routePosition;  // on the road, with the road's course
   RouteTotals totals;
   std::u16string currentRoad;
-  std::u16string nextRoad;             // the one that is taken at the next maneuver
-  double distNodeToManeuver = kUnset;  // metres from the end of the current element to the next maneuver
-  double distToNodeEnd = kUnset;
-  double distNextToAfter = kUnset;  // from the next maneuver to the one after it
+  std::u16string nextRoad;          // the one that is taken at the next maneuver
+  double distToManeuver = kUnset;   // metres to the next maneuver
+  double distNextToAfter = kUnset;  // from there to the one after it
   PanelKind nextKind = PanelKind::kNone;
   PanelKind afterKind = PanelKind::kNone;
   uint16_t currentNode = kNoIndex16;

@@ -41,9 +41,7 @@ double jRouteResult::GetTimeToEnd() const {
   return SumIfKnown({state_.totals.timeToEndSec, state_.totals.restOfLegSec, state_.totals.laterLegsSec});
 }
 
-double jRouteResult::GetDistanceToManeuver() const {
-  return SumIfKnown({state_.distNodeToManeuver, state_.distToNodeEnd});
-}
+double jRouteResult::GetDistanceToManeuver() const { return SumIfKnown({state_.distToManeuver}); }
 
 double jRouteResult::GetDistanceNextToAfter() const { return SumIfKnown({state_.distNextToAfter}); }
 
