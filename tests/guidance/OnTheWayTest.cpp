@@ -156,6 +156,23 @@ TEST_F(OnTheWay, ATurnRightBehindABorderIsToldLikeAnyOther) {
             (std::vector<std::string>{"in0500 turnleft", "in0150 turnleft", "turnleft then in0100 turnright toyard"}));
 }
 
+// At this speed the exit would be named three seconds ahead, if only behind the border.
+TEST_F(OnTheWay, AMotorwaysExitBehindABorderIsToldInTime) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  constexpr LandChart::Look kMotorway = {.speedKmh = 120, .speedBackKmh = 0, .category = 16};
+  town.Road({{1000, 0}, {3030, 0}}, kMotorway);
+  country.Road({{1000, 0}, {3240, 0}}, kMotorway);
+  country.Road({{3240, 0}, {5000, 0}}, kMotorway);
+  country.Road({{3240, 0}, {3340, -20}, {3500, -900}}, {.speedBackKmh = 0, .kind = RoadKind::kRamp});
+  Open({town, country});
+  Phrases phrases;
+  land->manager->SetWavePlayer(&phrases);
+  ASSERT_TRUE(land->Route({{1500, 0}, {3480, -800}}));
+  Drive(1500, 3200, 120);
+  EXPECT_EQ(phrases.said, (std::vector<std::string>{"in1000 keepright highwayexit", "in0500 keepright highwayexit",
+                                                    "in0150 keepright highwayexit", "keepright highwayexit"}));
+}
+
 // It cuts the ring between the entry and the first exit.
 TEST_F(OnTheWay, ABorderWithinARoundaboutHidesNoExit) {
   for (const bool leftTraffic : {false, true}) {

@@ -50,12 +50,15 @@ void SumDistances(std::span<ManeuverNode> nodes, const ManeuverNode* beyond) {
 // record's list when it has one, or else null.
 std::shared_ptr<ManeuverList> LookBeyondBorder(const jRouteRecord& route, const jRouteRecord& next,
                                                MapRouter& nextRouter) {
-  constexpr double kGapM = 50;  // Where a longer piece of the route is missing, the next record begins elsewhere.
+  constexpr double kGapM = 50;     // Where a longer piece of the route is missing, the next record begins elsewhere.
+  constexpr double kCloseM = 600;  // From farther away a driver on a motorway still hears of it in time.
   if (route.finishKind != RouteEndKind::kBorder) return nullptr;
   if (GeoDistanceMeters(route.finish.point, next.start.point) > kGapM) return nullptr;
   const std::shared_ptr<ManeuverList> list = BuildManeuverList(nextRouter, next);
   const ManeuverNode& first = list->nodes.front();
-  if (first.distToManeuver > kThenM || first.nextManeuver->type == kEnd) return nullptr;
+  const ManeuverType type = first.nextManeuver->type;
+  // Who has to turn back hears it as soon as that is possible, and this record can't tell where.
+  if (first.distToManeuver > kCloseM || type == kEnd || type == kTurnBack) return nullptr;
   list->nodes.back().announce = false;  // The voice knows only how the present record ends.
   for (ManeuverNode& node : list->nodes) node.index += static_cast<uint32_t>(route.ways.size());
   return list;
