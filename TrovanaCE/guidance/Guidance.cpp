@@ -52,7 +52,7 @@ bool LeavesRoundabout(const ManeuverNode& maneuver) {
   return maneuver.type == ManeuverType::kTurn && maneuver.edge.kind == maneuvers::kRoundaboutRoad;
 }
 
-PanelKind PanelKindOf(const ManeuverNode& maneuver, RouteEndKind endKind) {
+PanelKind PanelKindOf(const ManeuverNode& maneuver) {
   using enum ManeuverType;
   if (!maneuver.announce && !LeavesRoundabout(maneuver)) return PanelKind::kNone;
   switch (maneuver.type) {
@@ -69,8 +69,8 @@ PanelKind PanelKindOf(const ManeuverNode& maneuver, RouteEndKind endKind) {
     case kRoundabout:
       return PanelKind::kRoundabout;
     case kEnd:
-      if (endKind == RouteEndKind::kVia) return PanelKind::kStopover;
-      return endKind == RouteEndKind::kRouteEnd ? PanelKind::kFinish : PanelKind::kNone;
+      if (maneuver.endOf->finishKind == RouteEndKind::kVia) return PanelKind::kStopover;
+      return maneuver.endOf->finishKind == RouteEndKind::kRouteEnd ? PanelKind::kFinish : PanelKind::kNone;
     default:
       return PanelKind::kNone;
   }
@@ -81,12 +81,12 @@ void DescribeRoadAhead(const ManeuverList& list, uint32_t node, GuidanceState& s
   const ManeuverNode& here = list.nodes[node];
   const ManeuverNode& next = *here.nextManeuver;
   state.currentRoad = list.route.NameOf(node).substr(0, kMaxRoadName);
-  state.nextKind = PanelKindOf(next, list.route.finishKind);
+  state.nextKind = PanelKindOf(next);
   state.nextNode = ToU16Index(next.index);
   if (!next.next) return;
 
   const ManeuverNode& after = *next.next->nextManeuver;
-  state.afterKind = PanelKindOf(after, list.route.finishKind);
+  state.afterKind = PanelKindOf(after);
   state.distNextToAfter = next.next->distToManeuver;
   state.afterNode = ToU16Index(after.index);
 }

@@ -102,7 +102,7 @@ std::string Instructions(const ManeuverList& list, bool leftTraffic) {
   Phrases phrases;
   for (const ManeuverNode& node : list.nodes) {
     if (node.type == ManeuverType::kNone || !node.next) continue;
-    ComposePhrase(phrases, {u"in0300", 300, RouteEndKind::kRouteEnd, leftTraffic}, node, node.next->nextManeuver);
+    ComposePhrase(phrases, {u"in0300", 300, leftTraffic}, node, node.next->nextManeuver);
     phrases.Say({}, false);
   }
   std::string text;

@@ -55,11 +55,11 @@ std::shared_ptr<ManeuverList> LookBeyondBorder(const jRouteRecord& route, const 
   if (route.finishKind != RouteEndKind::kBorder) return nullptr;
   if (GeoDistanceMeters(route.finish.point, next.start.point) > kGapM) return nullptr;
   const std::shared_ptr<ManeuverList> list = BuildManeuverList(nextRouter, next);
-  const ManeuverNode& first = list->nodes.front();
-  const ManeuverType type = first.nextManeuver->type;
+  // What lies behind another border, or in a yard, isn't known yet.
+  list->nodes.back().announce = next.finishKind < RouteEndKind::kBorder;
+  const ManeuverNode &first = list->nodes.front(), &maneuver = *first.nextManeuver;
   // Who has to turn back hears it as soon as that is possible, and this record can't tell where.
-  if (first.distToManeuver > kCloseM || type == kEnd || type == kTurnBack) return nullptr;
-  list->nodes.back().announce = false;  // The voice knows only how the present record ends.
+  if (first.distToManeuver > kCloseM || !maneuver.announce || maneuver.type == kTurnBack) return nullptr;
   for (ManeuverNode& node : list->nodes) node.index += static_cast<uint32_t>(route.ways.size());
   return list;
 }
@@ -93,6 +93,7 @@ std::shared_ptr<ManeuverList> BuildManeuverList(MapRouter& router, const jRouteR
   }
   roundabouts.End(context.leftTraffic, beyond);
   nodes.back().type = beyond ? kNone : kEnd;
+  nodes.back().endOf = &list->route;
   if (route.finishKind == RouteEndKind::kYardExit && next) {
     ClassifyYardGate(context, nodes.back(), route, *next, *nextRouter);
   }

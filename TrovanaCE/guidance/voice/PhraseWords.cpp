@@ -61,7 +61,7 @@ Word TypeWord(const PhraseSetting& setting, const ManeuverNode& maneuver) {
     case kRoundabout:
       return left ? u"exitleft" : u"exit";
     case kEnd:
-      return EndWord(setting.endKind);
+      return EndWord(maneuver.endOf->finishKind);
     default:
       return {};
   }

@@ -10,7 +10,6 @@
 struct PhraseSetting {
   std::u16string_view stageWord;  // This names the distance, such as "in0300". The last announcement has none.
   double stageDistM = 0;
-  RouteEndKind endKind = RouteEndKind::kRouteEnd;
   bool leftTraffic = false;
 };
 

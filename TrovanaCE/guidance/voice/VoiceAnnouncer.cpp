@@ -25,7 +25,8 @@ constexpr uint32_t kKmDelayMs = 4000;
 VoiceAnnouncer::Key KeyOf(const ManeuverNode& maneuver) {
   return {.from = maneuver.edge.element,
           .to = maneuver.next ? maneuver.next->edge.element : 0,
-          .exit = maneuver.type == ManeuverType::kRoundabout ? maneuver.count : 0};
+          .exit = maneuver.type == ManeuverType::kRoundabout ? maneuver.count : 0,
+          .end = maneuver.type == ManeuverType::kEnd ? maneuver.endOf->finish.point : GeoPoint()};
 }
 
 // Returns the largest mark below the distance, or the one before it when that would come too soon.
@@ -40,12 +41,8 @@ uint32_t NextKmMark(uint32_t km) {
 
 void VoiceAnnouncer::SetRoute(const jRouteRecord* record) {
   current_ = second_ = nullptr;
-  // The end of a record is a place within its last way, which the key doesn't tell.
-  if (!record || (key_.to == 0 && record->finish.matched != finish_)) key_ = {};
-  if (!record) return;
-  finish_ = record->finish.matched;
-  setting_.endKind = record->finishKind;
-  setting_.leftTraffic = record->leftTraffic;
+  if (!record) key_ = {};
+  setting_.leftTraffic = record && record->leftTraffic;
 }
 
 void VoiceAnnouncer::SetManeuvers(const ManeuverNode& current, const ManeuverNode* second, double distanceM,

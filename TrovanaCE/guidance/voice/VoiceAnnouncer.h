@@ -10,10 +10,12 @@
 class VoiceAnnouncer {
 public:
   // A maneuver is known by the ways into and out of it. All exits of a roundabout share these, so their number counts too.
+  // No way leads out of the end of a record, which is a place within its last way.
   struct Key {
     int32_t from = 0;
     int32_t to = 0;
     uint32_t exit = 0;
+    GeoPoint end;
     bool operator==(const Key&) const = default;
   };
 
@@ -55,7 +57,6 @@ private:
   Key key_;
   bool isNamed_ = false;  // The driver has heard of the current maneuver.
   Key namedSecond_;       // The last phrase told of this maneuver too.
-  GeoPoint finish_;
   Stage stage_ = kDone;
   double minDistM_ = 0;
   uint32_t setTick_ = 0;

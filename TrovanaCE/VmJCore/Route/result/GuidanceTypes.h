@@ -60,7 +60,7 @@ enum class ManeuverType : uint32_t {
   kUturn,
   kTurnBack,  // at once: the next element is this one in reverse
   kRoundabout,
-  kEnd,  // of the record: its finishKind tells which
+  kEnd,  // of a record: its finishKind tells which
   kMerge,
   kTurnBackStretch,  // the route enters a road that it later comes back along
 };
@@ -99,6 +99,7 @@ struct ManeuverNode {
   double length = kUnset;
   double travelTime = kUnset;
   const ManeuverNode* nextManeuver = nullptr;  // at whose end distToManeuver ends; it may lie behind a border
+  const jRouteRecord* endOf = nullptr;         // the record that ends here, when the type is kEnd
 };
 
 // Nobody changes a list once it is shared. It can't be copied, since its nodes point at each other.
