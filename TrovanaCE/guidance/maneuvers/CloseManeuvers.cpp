@@ -139,7 +139,9 @@ ManeuverNode* LinkToNextManeuver(const ManeuverContext& context, ManeuverNode& f
 
 void LinkCloseManeuvers(const ManeuverContext& context, std::span<ManeuverNode> nodes) {
   for (const ManeuverNode& node : nodes | std::views::reverse) GuidePastSimilarRoad(context, node);
-  for (ManeuverNode* node = &nodes.front(); node && node->next;) node = LinkToNextManeuver(context, *node);
+  for (ManeuverNode* node = &nodes.front(); node && node->next && node->index < nodes.size();) {
+    node = LinkToNextManeuver(context, *node);
+  }
 }
 
 }  // namespace maneuvers

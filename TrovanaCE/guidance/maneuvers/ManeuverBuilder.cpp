@@ -104,8 +104,12 @@ std::shared_ptr<ManeuverList> BuildManeuverList(MapRouter& router, const jRouteR
   for (ManeuverNode& node : junctions) {
     if (node.type == kMerge && !IsHighwayMerge(node)) node.type = kNone;
   }
+  nodes.back().next = beyond;  // so that turns on both sides of the border are told together
   LinkCloseManeuvers(context, nodes);
+  nodes.back().next = nullptr;
 
+  // The first turn beyond may have become part of one before the border.
+  if (beyond) SumDistances(list->beyond->nodes, nullptr);
   SumDistances(nodes, beyond);
   list->BuildIndex();
   return list;
