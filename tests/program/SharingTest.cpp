@@ -170,6 +170,8 @@ TEST_F(Sharing, WhatOneUserTookBackAndWroteWaitsWhileAnotherUsesTheDevice) {
   LogIn(u"carl");
   ASSERT_TRUE(WaitFor(u"wait until their writer"));
   ASSERT_TRUE(CloseScreens(story));
+  OpenMenu(story, u"trouthis");
+  EXPECT_TRUE(ScreenShows(u"not sent yet") && CloseScreens(story));
   for (const char* role : kDown) server.SetFault(role, {});
   std::vector<OnlineMessage> mail;
   IsSeen(&mail);

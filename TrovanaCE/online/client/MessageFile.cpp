@@ -23,6 +23,12 @@ MessageFile::Messages MessageFile::Of(const ClientIdentity& user) const {
   return found == messages_.end() ? Messages() : found->second;
 }
 
+MessageFile::Messages MessageFile::OfAll() const {
+  Messages all;
+  for (const auto& [user, messages] : messages_) std::ranges::copy(messages, std::back_inserter(all));
+  return all;
+}
+
 void MessageFile::Set(const ClientIdentity& user, const Messages& messages) {
   messages_[user] = messages;
   if (!Save()) GetApp().SetSettingsChanged();

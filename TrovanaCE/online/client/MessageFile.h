@@ -14,8 +14,9 @@ public:
 
   // Before that it holds nothing, and saves nothing.
   void Load(std::u16string_view path);
-  // Both take whole messages, as they travel.
+  // All of these are about whole messages, as they travel.
   Messages Of(const ClientIdentity& user) const;
+  Messages OfAll() const;
   void Set(const ClientIdentity& user, const Messages& messages);
   [[nodiscard]] bool Save();
 

@@ -1,6 +1,5 @@
 #include "online/client/MsgClient.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "platform/Clock.h"
@@ -112,13 +111,6 @@ MessageFile::Messages MsgClient::Waiting(MessageCode code) const {
     }
   }
   return waiting;
-}
-
-bool MsgClient::HasUnsent(MessageCode code) const {
-  return std::ranges::any_of(channels_, [code](const OnlineChannel& channel) {
-    return std::ranges::any_of(channel.queue,
-                               [code](const Queued& queued) { return queued.code == code && queued.mode == kAppend; });
-  });
 }
 
 void MsgClient::Withdraw(MessageCode code) {

@@ -6,6 +6,7 @@
 // Whoever is the first to log in has written all that was there before. Core thread only.
 #pragma once
 
+#include <algorithm>
 #include <set>
 
 #include "TrUtils/wire/OnlinePacket.h"
@@ -75,8 +76,9 @@ public:
   // The messages of this code that the service has yet to answer.
   MessageFile::Messages Waiting(MessageCode code) const;
   bool IsWaiting(MessageCode code) const { return !Waiting(code).empty(); }
-  // True when one of them isn't a poll.
-  bool HasUnsent(MessageCode code) const;
+  // What the file keeps for all users of the device, and whether the present one has a message of this code there.
+  MessageFile::Messages Unsent() const { return unsent_.OfAll(); }
+  bool HasUnsent(MessageCode code) const { return std::ranges::count(unsent_.Of(identity_), code, CodeOfMessage) != 0; }
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.

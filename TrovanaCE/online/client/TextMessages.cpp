@@ -51,9 +51,10 @@ bool TextMessages::SendToUsers(std::span<const int32_t> ids, std::u16string_view
 // has a record for each.
 bool TextMessages::IsWaiting(const HistoryRecord& record) const {
   size_t waiting = 0;
-  ParsePacket(MakePacket({}, messages_.Waiting(Code::kText)), [&](const OnlineMessage& message) {
+  ParsePacket(MakePacket({}, messages_.Unsent()), [&](const OnlineMessage& message) {
+    if (message.code != Code::kText || message.Text(kText) != record.text) return;
     const auto ids = message.Array(kUser, sizeof(int32_t));
-    if (message.Text(kText) == record.text) waiting += ids ? RecordsOf<int32_t>(*ids).size() : 1;
+    waiting += ids ? RecordsOf<int32_t>(*ids).size() : 1;
   });
   const auto isNewer = [&](const HistoryRecord* other) {
     return other->isOutgoing && other->text == record.text && other->time > record.time;

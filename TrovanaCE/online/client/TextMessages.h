@@ -24,7 +24,7 @@ public:
   bool SendToUsers(std::span<const int32_t> ids, std::u16string_view text, GeoPoint position = {},
                    int32_t kind = kPlainText);
 
-  // True while this text still has to leave.
+  // True while this text still has to leave, maybe when its writer logs in again.
   bool IsWaiting(const HistoryRecord& record) const;
 
   void OnText(const OnlineMessage& message);
