@@ -203,6 +203,23 @@ TEST_F(Sharing, WhatWasWrittenBeforeTheFirstLoginGoesOutUnderIt) {
   EXPECT_EQ(mail[0].Text(FieldId::kLogin), u"ann");
 }
 
+TEST_F(Sharing, WhatWasChangedAboutAFriendBeforeTheFirstLoginLeavesThatLoginsFriendsAlone) {
+  StartAsBobsFriend();
+  server.SetFault("moni", {Fault::kRefuse});
+  TapPermission();
+  ASSERT_TRUE(CloseScreens(story));
+  LogIn(u"ann");
+  server.SetFault("moni", {});
+  story.Wait(70'000);
+  const auto isGrant = [](const OnlineMessage& message) {
+    return message.Int(FieldId::kOperation) == static_cast<int32_t>(ContactOperation::kGrant);
+  };
+  EXPECT_TRUE(std::ranges::none_of(SentMessages(server, "moni", u"ann").messages, isGrant));
+  LogIn(u"");
+  story.Wait(70'000);
+  EXPECT_TRUE(Bob() && !IsGranted());
+}
+
 TEST_F(Sharing, CanBeTakenBackFromAFriendWhileTheProgramIsOffline) {
   StartAsBobsFriend();
   ASSERT_TRUE(IsSeen());

@@ -44,13 +44,15 @@ void MsgClient::Start(const ClientIdentity& identity) {
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
   const ClientIdentity old = std::exchange(identity_, identity);
-  const bool isFirst = old == ClientIdentity();
-  if (!isFirst) {
-    for (OnlineChannel& channel : channels_) channel.queue.clear();
+  const auto stays = [&](MessageCode code) { return old != ClientIdentity() || code == MessageCode::kContact; };
+  for (OnlineChannel& channel : channels_) {
+    std::erase_if(channel.queue, [&](const Queued& queued) { return stays(queued.code); });
   }
+  MessageFile::Messages left = unsent_.Of(old);
+  std::erase_if(left, [&](const auto& message) { return !stays(CodeOfMessage(message)); });
   TakeUnsent();
   SaveUnsent();
-  if (isFirst) unsent_.Set(old, {});
+  unsent_.Set(old, left);
 }
 
 void MsgClient::SetEnabled(bool on) {

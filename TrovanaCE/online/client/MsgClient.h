@@ -3,7 +3,7 @@
 // A message is queued on every channel that carries its code, and stays there until an exchange has brought an answer. So
 // after a failure it goes out again, once, ahead of newer ones. A channel with nothing queued isn't contacted. What has to
 // go out after the next start, too, is kept in a file, and nothing goes out in the name of anybody but its writer.
-// Whoever is the first to log in has written all that was there before. Core thread only.
+// Whoever is the first to log in has written all that was there before, but their contacts are others. Core thread only.
 #pragma once
 
 #include <algorithm>
