@@ -114,15 +114,15 @@ void TrOnlineClient::Start(std::u16string_view login) {
 }
 
 // Nobody wants two taxis, or help that comes hours later. So the user is asked to give an order again that may not have
-// arrived. The form still has their name and number. What isn't given up stays queued until the answer: it may still arrive,
-// and the car's power may go before anybody has read this.
+// arrived. The form still has their name and number. The car's power may go before anybody has read this, so the order is
+// kept until the answer. What isn't given up stays queued, too: it may still arrive.
 void TrOnlineClient::AskToRepeat(MessageCode order, bool isGivenUp) {
   if (!messages_.IsWaiting(order)) return;
   const bool isTaxi = order == Code::kTaxiOrder;
   const std::u16string_view form = isTaxi ? u"taxi_user" : u"sos_cartug";
   const auto onAnswer = [this, order, isGivenUp, form](MessageAnswer answer) {
     const bool hasArrived = !isGivenUp && !messages_.IsWaiting(order);
-    if (!isGivenUp) messages_.Withdraw(order);
+    isGivenUp ? messages_.Forget(order) : messages_.Withdraw(order);
     if (answer == MessageAnswer::kYes && !hasArrived) app_.ExecuteCommand(nullptr, form, nullptr);
   };
   prompts_.Add({.text = isTaxi
@@ -135,7 +135,7 @@ void TrOnlineClient::AskToRepeat(MessageCode order, bool isGivenUp) {
 
 void TrOnlineClient::GiveUp(MessageCode order) {
   AskToRepeat(order, true);
-  messages_.Withdraw(order);
+  messages_.GiveUp(order);
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {

@@ -428,6 +428,8 @@ TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
     orders += "|0|Ann|555|dog|150\n";
     if (restarts) story.Restart();
     ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"may not have got through"); }, 400'000));
+    story.Restart();  // The ignition goes off before anybody has read it.
+    ASSERT_TRUE(WaitFor(u"may not have got through"));
     TapOn(story, u"@g_yes");
     EXPECT_TRUE(story.WaitUntil([] { return ScreenName() == u"taxi_user"; }));
     ASSERT_TRUE(CloseScreens(story));

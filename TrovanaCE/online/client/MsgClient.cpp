@@ -49,7 +49,9 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
     std::erase_if(channel.queue, [&](const Queued& queued) { return stays(queued.code); });
   }
   MessageFile::Messages left = unsent_.Of(old);
-  std::erase_if(left, [&](const auto& message) { return !stays(CodeOfMessage(message)); });
+  std::erase_if(left, [&](const auto& message) {
+    return !stays(CodeOfMessage(message)) || std::ranges::count(givenUp_, message) != 0;
+  });
   TakeUnsent();
   SaveUnsent();
   unsent_.Set(old, left);
@@ -122,6 +124,16 @@ void MsgClient::Withdraw(MessageCode code) {
   if (keptCodes_.contains(code)) SaveUnsent();
 }
 
+void MsgClient::GiveUp(MessageCode code) {
+  std::ranges::copy(Waiting(code), std::back_inserter(givenUp_));
+  Withdraw(code);
+}
+
+void MsgClient::Forget(MessageCode code) {
+  std::erase_if(givenUp_, [code](const auto& message) { return CodeOfMessage(message) == code; });
+  SaveUnsent();
+}
+
 void MsgClient::WithdrawPosition() {
   constexpr MessageCode kReports[] = {MessageCode::kPosition, MessageCode::kEvents};
   constexpr MessageCode kText = MessageCode::kText;
@@ -141,7 +153,7 @@ void MsgClient::WithdrawPosition() {
 
 // By the time that this is sent the car has gone on, so no position goes with it.
 void MsgClient::SaveUnsent() {
-  MessageFile::Messages unsent;
+  MessageFile::Messages unsent = givenUp_;
   for (const OnlineChannel& channel : channels_) {
     for (const Queued& queued : channel.queue) {
       if (queued.mode != kAppend || !keptCodes_.contains(queued.code)) continue;

@@ -58,7 +58,7 @@ public:
   void Start(const ClientIdentity& identity);
   [[nodiscard]] bool Save() { return unsent_.Save(); }
   // An exchange that is under way is broken off, so that no answer for the old identity arrives. What the file keeps
-  // waits until the old identity comes back. Everything else is dropped.
+  // waits until the old identity comes back, but what was given up goes over to the new one. Everything else is dropped.
   void ChangeIdentity(const ClientIdentity& identity);
 
   // While it is disabled nothing is queued or exchanged, and what is queued stays. An exchange that has no connection yet
@@ -81,6 +81,9 @@ public:
   bool HasUnsent(MessageCode code) const { return std::ranges::count(unsent_.Of(identity_), code, CodeOfMessage) != 0; }
   // Takes the waiting messages of this code back.
   void Withdraw(MessageCode code);
+  // The same, but the file keeps them until they are forgotten, so that they wait again after a start.
+  void GiveUp(MessageCode code);
+  void Forget(MessageCode code);
   // Nothing that waits, or that still has no connection, tells other users any more where this one is or goes.
   void WithdrawPosition();
 
@@ -128,6 +131,7 @@ private:
   std::set<uint32_t> urgentCodes_;
   std::set<MessageCode> keptCodes_;
   MessageFile unsent_;
+  MessageFile::Messages givenUp_;
   OnlineChannel* inFlight_ = nullptr;
   SessionHandle session_;
   bool isEnabled_ = true;
