@@ -109,33 +109,34 @@ void TrOnlineClient::Start(std::u16string_view login) {
   messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos, Code::kTaxiOrder});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
-  AskToRepeat(Code::kSos);  // Nothing polls its channel, so it doesn't leave before the answer.
-  GiveUp(Code::kTaxiOrder);
+  GiveUpOrders();
 }
 
-// Nobody wants two taxis, or help that comes hours later. So the user is asked to give an order again that may not have
-// arrived. The form still has their name and number. The car's power may go before anybody has read this, so the order is
-// kept until the answer. What isn't given up stays queued, too: it may still arrive.
-void TrOnlineClient::AskToRepeat(MessageCode order, bool isGivenUp) {
-  if (!messages_.IsWaiting(order)) return;
-  const bool isTaxi = order == Code::kTaxiOrder;
-  const std::u16string_view form = isTaxi ? u"taxi_user" : u"sos_cartug";
-  const auto onAnswer = [this, order, isGivenUp, form](MessageAnswer answer) {
-    const bool hasArrived = !isGivenUp && !messages_.IsWaiting(order);
-    isGivenUp ? messages_.Forget(order) : messages_.Withdraw(order);
-    if (answer == MessageAnswer::kYes && !hasArrived) app_.ExecuteCommand(nullptr, form, nullptr);
-  };
-  prompts_.Add({.text = isTaxi
+void TrOnlineClient::AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer) {
+  prompts_.Add({.text = order == Code::kTaxiOrder
                             ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
-                            : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?"),
+                            : Localize(u"@ask_still_in_need",
+                                       u"Your call for help may not have got through. Do you still need help?"),
                 .button1 = Localize(u"@g_yes", u"Yes"),
                 .button2 = Localize(u"@g_no", u"No"),
                 .onAnswer = onAnswer});
 }
 
+// Nobody wants two taxis, or help that comes hours later. So an order that may not have arrived doesn't go out again by itself:
+// the user is asked, and its form still has their name and number. The car's power may go before anybody has read this, so the
+// order is kept until the answer.
 void TrOnlineClient::GiveUp(MessageCode order) {
-  AskToRepeat(order, true);
+  if (!messages_.IsWaiting(order)) return;
   messages_.GiveUp(order);
+  AskAbout(order, [this, order](MessageAnswer answer) {
+    messages_.Forget(order);
+    const std::u16string_view form = order == Code::kTaxiOrder ? u"taxi_user" : u"sos_cartug";
+    if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, form, nullptr);
+  });
+}
+
+void TrOnlineClient::GiveUpOrders() {
+  for (const Code order : {Code::kSos, Code::kTaxiOrder}) GiveUp(order);
 }
 
 void TrOnlineClient::ChangeLogin(std::u16string_view login) {
@@ -152,8 +153,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
         {Localize(u"@say_texts_wait", u"Messages that haven't been sent yet wait until their writer logs in again.")});
   }
   identity_ = IdentityOf(login);
-  GiveUp(Code::kSos);
-  GiveUp(Code::kTaxiOrder);
+  GiveUpOrders();
   messages_.ChangeIdentity(IdentityOfLogin(login));
   contacts.Forget();
   backup.Forget();
@@ -183,10 +183,7 @@ bool TrOnlineClient::SaveFiles() {
 void TrOnlineClient::ApplyPagingSetting(bool on) {
   const bool wasOn = messages_.IsEnabled(), comesOnline = on && isStarted_ && !wasOn;
   messages_.SetEnabled(on);
-  if (wasOn && !on) {
-    AskToRepeat(Code::kSos);
-    GiveUp(Code::kTaxiOrder);
-  }
+  if (wasOn && !on) GiveUpOrders();
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
   if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
@@ -397,7 +394,8 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
 }
 
 // A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.
-// After half an hour they are asked, once: the box then stays open. Whoever has switched the services off was asked then.
+// After half an hour they are asked whether they still need it, and only a "No" takes the call back. Whoever has switched the
+// services off was asked then.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
   constexpr uint32_t kHalfAnHourMs = 1'800'000;
   if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
@@ -407,7 +405,9 @@ void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
     helpLateSince_ = now;
     prompts_.Add({u"@say_sos_delayed"});
   } else if (now - *helpLateSince_ > kHalfAnHourMs && !prompts_.IsShowing()) {
-    AskToRepeat(Code::kSos);
+    AskAbout(Code::kSos, [this](MessageAnswer answer) {
+      answer == MessageAnswer::kNo ? messages_.Withdraw(Code::kSos) : helpLateSince_.reset();
+    });
   }
 }
 

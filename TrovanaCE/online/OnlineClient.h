@@ -68,8 +68,9 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskToRepeat(MessageCode order, bool isGivenUp = false);
+  void AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer);
   void GiveUp(MessageCode order);
+  void GiveUpOrders();
 
   // These make up the periodic step.
   void PeriodicStep() override;

@@ -332,18 +332,15 @@ TEST_F(Friends, ACallForHelpIsAskedAboutAfterHalfAnHourAndAtEachStartUntilTheUse
   Answer(u"hasn't got through yet");
   story.Wait(1'700'000);
   EXPECT_FALSE(TopScreen());
-  ASSERT_TRUE(WaitFor(u"Call again?"));
+  ASSERT_TRUE(WaitFor(u"Do you still need help?"));
   story.Wait(100'000);
   TapOn(story, u"@g_yes");
-  story.Wait(5000);
-  ASSERT_EQ(ScreenName(), u"sendsos") << "It asks once.";
-  TapOn(story, u"StdButtonNext");
-  Answer(u"hasn't got through yet");
+  Answer(u"hasn't got through yet");  // It asks once, and keeps trying.
 
   server.SetFault("sosa", {});
   for (int start = 0; start < 2; ++start) {
     story.Restart();
-    ASSERT_TRUE(WaitFor(u"Call again?"));
+    ASSERT_TRUE(WaitFor(u"Do you still need help?"));
     story.Wait(60'000);
   }
   EXPECT_EQ(server.Get("sos.txt"), "");
@@ -364,13 +361,25 @@ TEST_F(Friends, ACallForHelpThatArrivesWhileTheUserIsAskedIsNotMadeTwice) {
   story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
   Answer(u"hasn't got through yet");
   story.Wait(1'700'000);
-  ASSERT_TRUE(WaitFor(u"Call again?"));
+  ASSERT_TRUE(WaitFor(u"Do you still need help?"));
   server.SetFault("sosa", {});
   story.Wait(60'000);
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n");
   TapOn(story, u"@g_yes");
   Answer(u"has got through");
   EXPECT_FALSE(TopScreen());
+}
+
+TEST_F(Friends, ACallForHelpIsTakenBackByWhoeverNeedsNoneAnyMore) {
+  Start();
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
+  Answer(u"hasn't got through yet");
+  story.Wait(1'700'000);
+  Answer(u"Do you still need help?", u"@g_no");
+  server.SetFault("sosa", {});
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("sos.txt"), "");
 }
 
 TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTheUserHasAnswered) {
@@ -383,10 +392,10 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
       GetApp().SetReceiveUpdates(false);
       GetApp().SetPagingActive(false);
     });
-    ASSERT_TRUE(WaitFor(u"Call again?"));
+    ASSERT_TRUE(WaitFor(u"Do you still need help?"));
     story.Wait(400'000);  // By now the call has failed, and no other follows.
     if (restarts) story.Restart();
-    Answer(u"Call again?", u"@g_no");
+    Answer(u"Do you still need help?", u"@g_no");
     story.Wait(5000);
     EXPECT_FALSE(TopScreen());
     story.Do([] {
@@ -402,17 +411,20 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
 TEST_F(Friends, ACallForHelpDoesNotGoOutInTheNameOfTheNextUserWhoIsAskedToCallAgain) {
   Start();
   server.SetFault("sosa", {navserv::Fault::kRefuse});
-  for (const auto* login : {u"ann", u"carl"}) {
+  for (const auto& [login, restarts] : {std::pair(u"ann", false), {u"carl", true}}) {
     story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
     Answer(u"hasn't got through yet");
     story.Do([login] { GetApp().SetLogin(login); });
-    Answer(u"Call again?", u"@g_yes");
+    if (restarts) story.Restart();
+    Answer(u"Do you still need help?", u"@g_yes");
     story.Wait(1000);
     EXPECT_EQ(ScreenName(), u"sendsos");
     ASSERT_TRUE(CloseScreens(story));
   }
   server.SetFault("sosa", {});
+  story.Do([] { GetApp().SetLogin(u"ann"); });
   story.Wait(300'000);
+  EXPECT_FALSE(TopScreen());
   EXPECT_EQ(server.Get("sos.txt"), "");
 }
 
