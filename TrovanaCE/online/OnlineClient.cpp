@@ -109,7 +109,6 @@ void TrOnlineClient::Start(std::u16string_view login) {
   messages_.KeepUnsent(ProgramPath(kUnsentFile), {Code::kContact, Code::kText, Code::kSos, Code::kTaxiOrder});
   messages_.Start(IdentityOfLogin(login));
   AskAboutAccount(login);
-  GiveUpOrders();
 }
 
 void TrOnlineClient::AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer) {
@@ -162,6 +161,7 @@ void TrOnlineClient::ChangeLogin(std::u16string_view login) {
 }
 
 void TrOnlineClient::AskAboutAccount(std::u16string_view login) {
+  GiveUpOrders();
   contacts.isOutdated = messages_.HasUnsent(Code::kContact);
   contacts.PutQuestions(IdentityOfLogin(login));
   RequestItemsOfObject(login, 0);

@@ -450,6 +450,26 @@ TEST_F(Friends, ATaxiIsOrderedOnceAndTheUserIsToldThatItMayNotHaveGotThrough) {
   }
 }
 
+TEST_F(Friends, WhatWaitsForAUserIsAskedAboutWhenTheyLogInAgain) {
+  Start();
+  story.Do([] { GetApp().SetLogin(u"ann"); });
+  story.Wait(5000);
+  for (const char* role : {"sosa", "taxi"}) server.SetFault(role, {navserv::Fault::kRefuse});
+  story.Do([] {
+    GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {});
+    GetOnlineClient()->SendTaxiOrder(u"Ann", u"555", {}, 0, 150, false, {});
+  });
+  story.Stop();
+  for (const char* role : {"sosa", "taxi"}) server.SetFault(role, {});
+  story.Device().SetSetting("subset_login", "");
+  ASSERT_TRUE(story.Start());
+  story.Do([] { GetApp().SetLogin(u"ann"); });
+  Answer(u"Do you still need help?", u"@g_no");
+  Answer(u"Order again?", u"@g_no");
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("sos.txt") + server.Get("orders.txt"), "");
+}
+
 TEST_F(Friends, ACallForHelpNamesTheSwitchThatHoldsItUp) {
   Start();
   story.Wait(20'000);
