@@ -192,6 +192,13 @@ TEST_F(UpdatesTest, ADownloadWaitsWhileTheProgramIsOffline) {
   EXPECT_TRUE(story.WaitUntil([] { return Edition() == 1; }));
 }
 
+TEST_F(UpdatesTest, WhoeverGoesOfflineRightAfterPlanningARouteIsNotConnectedForItsMaps) {
+  MakeRoute();
+  story.Do([] { GetApp().SetReceiveUpdates(false); });
+  story.Wait(20'000);
+  EXPECT_TRUE(server.Exchanges("catalog").empty());
+}
+
 TEST_F(UpdatesTest, ADownloadThatWaitsCanBeStopped) {
   server.SetFault("items", {Fault::kStall, 100'000});
   Download(u"Newer 1.1");

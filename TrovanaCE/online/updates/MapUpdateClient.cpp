@@ -274,6 +274,7 @@ void MapUpdateClient::Interrupt(size_t index) {
 }
 
 void MapUpdateClient::SetOnline(bool on) {
+  if (!on) CancelRequest();
   for (Download& download : downloads_) {
     if (!on) download.session.Cancel();
     if (on && !download.IsOver() && !download.session.IsRunning()) Fetch(download, 0);

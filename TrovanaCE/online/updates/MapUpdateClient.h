@@ -41,7 +41,8 @@ public:
   std::span<const Download> GetDownloads() const { return downloads_; }
   // Stops a download that runs or waits, and takes it off the list. What it has fetched is kept for a later one.
   void Interrupt(size_t index);
-  // The program goes offline or online. Meanwhile the downloads wait, since somebody may have to pay for each byte.
+  // The program goes offline or online. Meanwhile the downloads wait, since somebody may have to pay for each byte. A
+  // catalog that hasn't come yet is given up.
   void SetOnline(bool on);
 
 private:
