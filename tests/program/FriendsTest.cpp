@@ -319,8 +319,15 @@ TEST_F(Friends, ACallForHelpCarriesThePositionOrNone) {
   Fix(story, {46.9, -14.9});
   story.Wait(1000);
   TapOn(story, u"StdButtonNext");
+  Answer(u"has got through");
+  for (int second = 0; second < 3; ++second) {  // far beyond the maps
+    Fix(story, {44.07, -121.31});
+    story.Wait(1000);
+  }
+  OpenMenu(story, u"sos_cartug");
+  TapOn(story, u"StdButtonNext");
   story.Wait(8000);
-  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n");
+  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n|1|Ann||flat|\n|1|Ann|||46.9000 -14.9000\n|1|Ann|||44.0700 -121.3100\n");
 }
 
 TEST_F(Friends, ACallForHelpIsAskedAboutAfterHalfAnHourAndAtEachStartUntilTheUserHasAnswered) {

@@ -55,7 +55,7 @@ void CarTracker::ProcessFix() {
   if (!gps_ || !gps_->GetPosition(fix, &newest)) fix = {};
   view_.Params().navi.gpsIndicator = StateOf(newest);
   if (fix.status < 0) return LosePosition(StateOf(fix));
-  if (view_.IsInAtlas({fix.latitude, fix.longitude})) TakeFix(fix, newest);
+  TakeFix(fix, newest);
 }
 
 void CarTracker::LosePosition(NaviState::Position state) {
