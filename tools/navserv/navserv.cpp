@@ -2,10 +2,13 @@
 //
 // It writes their addresses into the hosts file, which is a program's servers.ini, and takes that away when it ends: on
 // a signal, or when the named process has gone. A hosts file that somebody else wrote is left alone.
+#include <fcntl.h>
 #include <signal.h>
+#include <sys/file.h>
 
 #include <cstdio>
 #include <fstream>
+#include <thread>
 
 #include "navserv/Server.h"
 
@@ -18,10 +21,12 @@ bool IsSomebodyElses(const std::filesystem::path& hosts) {
   return std::getline(std::ifstream(hosts), heading) && heading != kOwnHeading;
 }
 
+bool IsGone(pid_t process) { return process != 0 && kill(process, 0) != 0; }
+
 // Returns on one of the signals, or when the process is gone.
 void WaitForEnd(const sigset_t& signals, pid_t process) {
   const timespec pause{.tv_sec = 0, .tv_nsec = 200'000'000};
-  while (sigtimedwait(&signals, nullptr, &pause) < 0 && (process == 0 || kill(process, 0) == 0)) continue;
+  while (sigtimedwait(&signals, nullptr, &pause) < 0 && !IsGone(process)) continue;
 }
 
 }  // namespace
@@ -38,6 +43,12 @@ int main(int count, char** arguments) try {
   if (IsSomebodyElses(hosts)) {
     std::fprintf(stderr, "%s names other servers, so the demo's own are not started.\n", hosts.c_str());
     return 1;
+  }
+  // A second start only brings the program to the front, and must not take its servers away. So this one waits its turn.
+  const int folder = open(arguments[1], O_RDONLY | O_CLOEXEC);
+  while (flock(folder, LOCK_EX | LOCK_NB) != 0) {
+    if (errno != EWOULDBLOCK || IsGone(watched)) return 1;
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
   sigset_t signals;
   sigemptyset(&signals);
