@@ -418,7 +418,9 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
 TEST_F(Friends, ACallForHelpDoesNotGoOutInTheNameOfTheNextUserWhoIsAskedToCallAgain) {
   Start();
   server.SetFault("sosa", {navserv::Fault::kRefuse});
-  for (const auto& [login, restarts] : {std::pair(u"ann", false), {u"carl", true}}) {
+  // The service can't tell the last two apart.
+  for (const auto& [login, restarts] :
+       {std::pair(u"ann", false), {u"carl.the.carpenter", true}, {u"carl.the.carpentry", false}}) {
     story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
     Answer(u"hasn't got through yet");
     story.Do([login] { GetApp().SetLogin(login); });
@@ -426,7 +428,9 @@ TEST_F(Friends, ACallForHelpDoesNotGoOutInTheNameOfTheNextUserWhoIsAskedToCallAg
     Answer(u"Do you still need help?", u"@g_yes");
     story.Wait(1000);
     EXPECT_EQ(ScreenName(), u"sendsos");
-    ASSERT_TRUE(CloseScreens(story));
+    TapOn(story, u"StdButtonBack");
+    story.Wait(1000);
+    EXPECT_FALSE(TopScreen()) << "It asks once.";
   }
   server.SetFault("sosa", {});
   story.Do([] { GetApp().SetLogin(u"ann"); });

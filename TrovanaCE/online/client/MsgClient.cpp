@@ -43,6 +43,7 @@ void MsgClient::Start(const ClientIdentity& identity) {
 
 void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
+  if (identity == identity_) return;  // Only the beginning of a login tells who sends.
   const ClientIdentity old = std::exchange(identity_, identity);
   const auto stays = [&](MessageCode code) { return old != ClientIdentity() || code == MessageCode::kContact; };
   for (OnlineChannel& channel : channels_) {
