@@ -190,17 +190,20 @@ TEST_F(Sharing, WhatOneUserTookBackAndWroteWaitsWhileAnotherUsesTheDevice) {
 TEST_F(Sharing, WhatWasWrittenBeforeTheFirstLoginGoesOutUnderIt) {
   Start();
   story.Wait(5000);
-  server.SetFault("mess", {Fault::kRefuse});
-  story.Do([] { GetOnlineClient()->texts.Send(u"bob", u"Hi"); });
+  for (const char* role : {"mess", "moni"}) server.SetFault(role, {Fault::kRefuse});
+  story.Do([] {
+    GetOnlineClient()->texts.Send(u"bob", u"Hi");
+    GetOnlineClient()->contacts.Request(u"bob", u"Ann", kPermitAll);
+  });
   story.Wait(3000);
   LogIn(u"ann");
-  server.SetFault("mess", {});
+  for (const char* role : {"mess", "moni"}) server.SetFault(role, {});
   story.Restart();
   story.Wait(130'000);
   EXPECT_FALSE(TopScreen());
   const std::vector<OnlineMessage> mail = bob.Poll();
-  ASSERT_EQ(mail.size(), 1u);
-  EXPECT_EQ(mail[0].Text(FieldId::kLogin), u"ann");
+  ASSERT_EQ(mail.size(), 2u);
+  for (const OnlineMessage& message : mail) EXPECT_EQ(message.Text(FieldId::kLogin), u"ann");
 }
 
 TEST_F(Sharing, WhatWasChangedAboutAFriendBeforeTheFirstLoginLeavesThatLoginsFriendsAlone) {

@@ -8,6 +8,15 @@ namespace {
 
 constexpr uint32_t kFirstChanceMs = 5000;
 
+// Such a change names one of the user's contacts by number. A request names its receiver by login.
+bool ChangesContact(const std::vector<uint8_t>& message) {
+  bool isNumbered = false;
+  ParsePacket(MakePacket({}, {&message, 1}), [&](const OnlineMessage& change) {
+    isNumbered = change.code == MessageCode::kContact && change.Has(FieldId::kUser);
+  });
+  return isNumbered;
+}
+
 }  // namespace
 
 bool MsgClient::OnlineChannel::HandlesCode(MessageCode code) const {
@@ -45,14 +54,13 @@ void MsgClient::ChangeIdentity(const ClientIdentity& identity) {
   BreakOff();
   if (identity == identity_) return;  // Only the beginning of a login tells who sends.
   const ClientIdentity old = std::exchange(identity_, identity);
-  const auto stays = [&](MessageCode code) { return old != ClientIdentity() || code == MessageCode::kContact; };
+  const auto stays = [&](const auto& message) { return old != ClientIdentity() || ChangesContact(message); };
   for (OnlineChannel& channel : channels_) {
-    std::erase_if(channel.queue, [&](const Queued& queued) { return stays(queued.code); });
+    std::erase_if(channel.queue, [&](const Queued& queued) { return stays(queued.bytes); });
   }
   MessageFile::Messages left = unsent_.Of(old);
-  std::erase_if(left, [&](const auto& message) {
-    return !stays(CodeOfMessage(message)) || std::ranges::count(givenUp_, message) != 0;
-  });
+  std::erase_if(left,
+                [&](const auto& message) { return !stays(message) || std::ranges::count(givenUp_, message) != 0; });
   TakeUnsent();
   SaveUnsent();
   unsent_.Set(old, left);
