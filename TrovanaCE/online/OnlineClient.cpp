@@ -121,6 +121,18 @@ void TrOnlineClient::AskAbout(MessageCode order, const std::function<void(Messag
                 .onAnswer = onAnswer});
 }
 
+// A call for help that waits may still arrive, so only a "No" takes it back. With the services off nobody keeps trying: the
+// form tells which switch to turn on.
+void TrOnlineClient::AskAboutHelp() {
+  if (!messages_.IsWaiting(Code::kSos)) return;
+  AskAbout(Code::kSos, [this](MessageAnswer answer) {
+    if (answer != MessageAnswer::kNo && messages_.IsEnabled()) return helpLateSince_.reset();
+    const bool hasArrived = !messages_.IsWaiting(Code::kSos);
+    messages_.Withdraw(Code::kSos);
+    if (answer == MessageAnswer::kYes && !hasArrived) app_.ExecuteCommand(nullptr, u"sos_cartug", nullptr);
+  });
+}
+
 // Nobody wants two taxis, or help that comes hours later. So an order that may not have arrived doesn't go out again by itself:
 // the user is asked, and its form still has their name and number. The car's power may go before anybody has read this, so the
 // order is kept until the answer.
@@ -183,7 +195,10 @@ bool TrOnlineClient::SaveFiles() {
 void TrOnlineClient::ApplyPagingSetting(bool on) {
   const bool wasOn = messages_.IsEnabled(), comesOnline = on && isStarted_ && !wasOn;
   messages_.SetEnabled(on);
-  if (wasOn && !on) GiveUpOrders();
+  if (wasOn && !on) {
+    AskAboutHelp();
+    GiveUp(Code::kTaxiOrder);
+  }
   // A program that started offline could not ask for its contacts, and the next periodic request is ten minutes away.
   if (comesOnline && contacts.users.IsEmpty()) contacts.Fetch();
   if (on) return;
@@ -394,8 +409,7 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
 }
 
 // A call for help goes out again until it arrives. The user is told the first time that it fails, and when it has arrived.
-// After half an hour they are asked whether they still need it, and only a "No" takes the call back. Whoever has switched the
-// services off was asked then.
+// After half an hour they are asked whether they still need it. Whoever has switched the services off was asked then.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
   constexpr uint32_t kHalfAnHourMs = 1'800'000;
   if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
@@ -405,9 +419,7 @@ void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
     helpLateSince_ = now;
     prompts_.Add({u"@say_sos_delayed"});
   } else if (now - *helpLateSince_ > kHalfAnHourMs && !prompts_.IsShowing()) {
-    AskAbout(Code::kSos, [this](MessageAnswer answer) {
-      answer == MessageAnswer::kNo ? messages_.Withdraw(Code::kSos) : helpLateSince_.reset();
-    });
+    AskAboutHelp();
   }
 }
 

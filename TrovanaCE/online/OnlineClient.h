@@ -69,6 +69,7 @@ public:
 private:
   void AskAboutAccount(std::u16string_view login);
   void AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer);
+  void AskAboutHelp();
   void GiveUp(MessageCode order);
   void GiveUpOrders();
 

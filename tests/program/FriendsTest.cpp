@@ -389,6 +389,23 @@ TEST_F(Friends, ACallForHelpIsTakenBackByWhoeverNeedsNoneAnyMore) {
   EXPECT_EQ(server.Get("sos.txt"), "");
 }
 
+TEST_F(Friends, ACallForHelpGoesOutWhenTheServicesAreOnAgainBeforeItsUserHasAnswered) {
+  Start();
+  server.SetFault("sosa", {navserv::Fault::kRefuse});
+  story.Do([] { GetOnlineClient()->SendSos(1, u"Ann", {}, {}, {}); });
+  Answer(u"hasn't got through yet");
+  server.SetFault("sosa", {});
+  story.Do([] { GetApp().SetPagingActive(false); });
+  ASSERT_TRUE(WaitFor(u"Do you still need help?"));
+  story.Do([] { GetApp().SetPagingActive(true); });
+  story.Wait(60'000);
+  EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n");
+  TapOn(story, u"@g_yes");
+  Answer(u"has got through");
+  story.Wait(5000);
+  EXPECT_FALSE(TopScreen());
+}
+
 TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTheUserHasAnswered) {
   Start();
   for (const bool restarts : {false, true}) {
