@@ -73,8 +73,7 @@ public:
   bool SendSoon(const OutgoingMessage& message, Mode mode = kAppend);
   // Like Send, but the message is also queued while the client is disabled, and leaves when that ends.
   bool SendLater(const OutgoingMessage& message);
-  // The messages of this code that the service has yet to answer.
-  MessageFile::Messages Waiting(MessageCode code) const;
+  // True until the service has answered all messages of this code.
   bool IsWaiting(MessageCode code) const { return !Waiting(code).empty(); }
   // What the file keeps for all users of the device, and whether the present one has a message of this code there.
   MessageFile::Messages Unsent() const { return unsent_.OfAll(); }
@@ -120,6 +119,7 @@ private:
   void BreakOff();
   void StopConnecting();
   bool Queue(const OutgoingMessage& message, Mode mode);
+  MessageFile::Messages Waiting(MessageCode code) const;
   std::vector<MessageCode> SentCodes() const;
   OnlineChannel* ChooseChannel(uint32_t now);
   Job* StartExchange(OnlineChannel& channel);
