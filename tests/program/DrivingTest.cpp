@@ -57,6 +57,19 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   EXPECT_TRUE(std::ranges::any_of(said, [](const std::string& phrase) { return phrase.find("turn") != phrase.npos; }));
 }
 
+TEST_F(Driving, BeyondTheMapsTheViewStaysAliveAndTheZoomHolds) {
+  Stand({44.07, -121.31}, 2);
+  const uint32_t scale = View().GetCameraState().scale;
+  story.Do([] { View().ZoomIn(); });
+  const int frames = story.FrameCount();
+  for (int second = 0; second < 5; ++second) {
+    Fix(story, {44.07 + 1e-4 * second, -121.31}, 40 + 5 * second);
+    story.Wait(1000);
+  }
+  EXPECT_LT(View().GetCameraState().scale, scale);
+  EXPECT_GT(story.FrameCount() - frames, 20);
+}
+
 TEST_F(Driving, ARedLightBeforeTheFinishIsNoArrivalHoweverFarTheCarMayStray) {
   Stand(town, 4);
   story.Do([this] { GetApp().SetRouteFinish(OffsetPoint(town, 300, 45)); });

@@ -140,7 +140,7 @@ void TrAutoScale::FollowStep(uint32_t now) {
   Move move = {.to = {.centre = car.shown}};
   if (!(userChanges_ & TrView::kRotationMoved)) PlanTurn(move);
   if (mode_ != AutoScale::kNone) PlanScaleAndTilt(now, move);
-  if (move.durationMs != 0) {
+  if (move.durationMs != 0 && view_.IsInAtlas(car.shown)) {
     view_.MoveCamera(move.to, {.durationMs = move.durationMs});
   } else {
     view_.GetCamera().SetState(move.to);
