@@ -47,14 +47,10 @@ PlaceOnElement PlaceOnRoute(const jRouteRecord& route, uint32_t node, const Guid
   return place;
 }
 
-// The way out of a roundabout is named before the car enters it, so the voice is silent there. The panel isn't.
-bool LeavesRoundabout(const ManeuverNode& maneuver) {
-  return maneuver.type == ManeuverType::kTurn && maneuver.edge.kind == maneuvers::kRoundaboutRoad;
-}
-
 PanelKind PanelKindOf(const ManeuverNode& maneuver) {
   using enum ManeuverType;
-  if (!maneuver.announce && !LeavesRoundabout(maneuver)) return PanelKind::kNone;
+  // The way out of a roundabout is named before the car enters it, so the voice is silent there. The panel isn't.
+  if (!maneuver.announce && maneuver.edge.kind != maneuvers::kRoundaboutRoad) return PanelKind::kNone;
   switch (maneuver.type) {
     case kTurn:
     case kSharpTurn:

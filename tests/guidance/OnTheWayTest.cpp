@@ -192,7 +192,10 @@ TEST_F(OnTheWay, ABorderWithinARoundaboutHidesNoExit) {
     land->manager->SetWavePlayer(&phrases);
     ASSERT_TRUE(land->Route({{2300, 0}, {3900, 0}}));
     Drive(2300, 2985);
-    for (const double along : {2, 5, 8}) Fix({2990 + along, leftTraffic ? along : -along}, 12, leftTraffic ? 45 : 135);
+    for (const double along : {2, 5, 8}) {
+      Fix({2990 + along, leftTraffic ? along : -along}, 12, leftTraffic ? 45 : 135);
+      EXPECT_EQ(land->manager->GetRouteView().GetNextKind(), PanelKind::kRoundabout);
+    }
     const std::string exit = leftTraffic ? "cycle 2 exitleft" : "cycle 2 exit";
     EXPECT_EQ(phrases.said, (std::vector<std::string>{"in0500 " + exit, "in0150 " + exit, exit}));
   }
