@@ -140,6 +140,7 @@ void TrAutoScale::FollowStep(uint32_t now) {
   Move move = {.to = {.centre = car.shown}};
   if (!(userChanges_ & TrView::kRotationMoved)) PlanTurn(move);
   if (mode_ != AutoScale::kNone) PlanScaleAndTilt(now, move);
+  // The camera refuses to fly off the maps, where the car may be all the same.
   if (move.durationMs != 0 && view_.IsInAtlas(car.shown)) {
     view_.MoveCamera(move.to, {.durationMs = move.durationMs});
   } else {
