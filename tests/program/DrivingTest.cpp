@@ -57,17 +57,27 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
   EXPECT_TRUE(std::ranges::any_of(said, [](const std::string& phrase) { return phrase.find("turn") != phrase.npos; }));
 }
 
-TEST_F(Driving, BeyondTheMapsTheViewStaysAliveAndTheZoomHolds) {
-  Stand({44.07, -121.31}, 2);
-  const uint32_t scale = View().GetCameraState().scale;
-  story.Do([] { View().ZoomIn(); });
-  const int frames = story.FrameCount();
-  for (int second = 0; second < 5; ++second) {
-    Fix(story, {44.07 + 1e-4 * second, -121.31}, 40 + 5 * second);
-    story.Wait(1000);
-  }
-  EXPECT_LT(View().GetCameraState().scale, scale);
-  EXPECT_GT(story.FrameCount() - frames, 20);
+TEST_F(Driving, ATripCanBePlannedWhileTheCarIsBeyondTheMaps) {
+  const GeoPoint home = {44.07, -121.31};
+  Stand(home, 2);
+  story.Do([this] {
+    GetApp().SetRouteStart(town);
+    GetApp().SetRouteFinish(OffsetPoint(town, 600, 45));
+  });
+  Stand(home, 60);
+  EXPECT_TRUE(GetApp().IsRoute());
+  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, town), 2000);
+  EXPECT_LT(GeoDistanceM(GetApp().GetCarPosition().point, home), 10) << "what friends and the trip computer are told";
+}
+
+TEST_F(Driving, WithoutAnyMapsTheCarIsFollowed) {
+  story.Stop();
+  std::filesystem::remove_all(story.Device().Path("TrMaps"));
+  ASSERT_TRUE(story.Start());
+  const GeoPoint car = OffsetPoint(town, 3000, 90);
+  Stand(car, 5);
+  EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, car), 10);
 }
 
 TEST_F(Driving, ARedLightBeforeTheFinishIsNoArrivalHoweverFarTheCarMayStray) {

@@ -80,9 +80,14 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
       .noPosition = fix.flag != 0,
       .isSimulated = simulating_,
       .ageMs = fix.ageMs};
+  // Beyond the maps no route begins at the car, and the view doesn't follow it. So trips can be planned from anywhere.
+  const bool isOnMaps = view_.CanMoveTo(measured.position);
+  if (std::exchange(isOnMaps_, isOnMaps) != isOnMaps) ++stateChanges_;
+  if (!isOnMaps) view_.Params().followCar = false;
   jRouteManager* routes = view_.GetRouteManager();
-  const jRouteResult* route =
-      routes && routes->CalcStateOnRoute(measured, platform::TickCount()) ? &routes->GetRouteView() : nullptr;
+  const bool isGuided =
+      routes && routes->CalcStateOnRoute(isOnMaps ? measured : RouteEndpoint(), platform::TickCount());
+  const jRouteResult* route = isGuided ? &routes->GetRouteView() : nullptr;
   RouteEndpoint shown;
   if (!route || !route->GetRoutePosition(shown)) shown = measured;
 

@@ -24,6 +24,8 @@ public:
   bool Step(uint32_t now);
   // Grows with every change of the position state.
   uint32_t CountStateChanges() const { return stateChanges_; }
+  // False while the receiver tells a place beyond the maps.
+  bool IsOnMaps() const { return isOnMaps_; }
   // The receiver's speed; -1 without a fix.
   double GetSpeedKmh() const;
 
@@ -53,6 +55,7 @@ private:
   TrNaviView& view_;
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
+  bool isOnMaps_ = true;
   GeoPoint foundAt_;         // The first fix of this run of them.
   bool hasDriven_ = false;   // The car has moved away from there.
   bool processing_ = false;  // It guards against re-entry: guidance may draw a frame or show a message.

@@ -47,7 +47,7 @@ void TrAutoScale::TimerStep(uint32_t now) {
 bool TrAutoScale::IsFollowCar() const { return view_.Params().followCar; }
 
 void TrAutoScale::SetFollowCar(bool on) {
-  if (on == IsFollowCar()) return;
+  if (on == IsFollowCar() || (on && !view_.Car().IsOnMaps())) return;
   if (on) {
     JumpToCar();
     view_.Params().followCar = true;
@@ -140,8 +140,7 @@ void TrAutoScale::FollowStep(uint32_t now) {
   Move move = {.to = {.centre = car.shown}};
   if (!(userChanges_ & TrView::kRotationMoved)) PlanTurn(move);
   if (mode_ != AutoScale::kNone) PlanScaleAndTilt(now, move);
-  // The camera refuses to fly off the maps, where the car may be all the same.
-  if (move.durationMs != 0 && view_.IsInAtlas(car.shown)) {
+  if (move.durationMs != 0) {
     view_.MoveCamera(move.to, {.durationMs = move.durationMs});
   } else {
     view_.GetCamera().SetState(move.to);

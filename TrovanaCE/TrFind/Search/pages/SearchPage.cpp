@@ -221,7 +221,7 @@ const TrScaleTable& SearchPage::Scales() const {
 
 GeoPoint SearchPage::GetViewPoint() const {
   const GeoPoint car = GetApp().GetCarPosition().point;
-  return car.IsSet() ? car : mainCamera_ ? mainCamera_->centre : GetApp().GetCameraState();
+  return view_ && view_->IsInAtlas(car) ? car : mainCamera_ ? mainCamera_->centre : GetApp().GetCameraState();
 }
 
 GeoPoint SearchPage::GetMapCentre() const { return mapCell_ ? mapCell_->GetCentre() : GeoPoint{}; }
