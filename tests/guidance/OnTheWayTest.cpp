@@ -133,6 +133,44 @@ TEST_F(OnTheWay, ACarThatLeavesAChartIsNotSentBack) {
   EXPECT_NEAR(restM(), 4605, 20);
 }
 
+// The car goes north on a street that only the town's chart has. On the coarse one a trunk road to the north lies nearest.
+TEST_F(OnTheWay, ACarOnARoadThatTheCoarseChartLacksIsNotLedAstray) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  for (LandChart* chart : {&town, &country}) {
+    for (const double x : {0, 1000, 2000, 3000}) chart->Road({{x, 0}, {x + 1000, 0}});
+    chart->Road({{1000, 0}, {940, 60}, {940, 2900}});
+  }
+  town.Road({{1000, 0}, {1000, 300}, {2000, 300}, {2000, 0}});
+  country.Road({{4000, 0}, {8000, 0}});
+  country.Road({{940, 2900}, {8000, 2900}, {8000, 0}});
+  Open({town, country});
+  for (double y = 100; y < 150; y += 10) Fix({1000, y}, 36, 0);
+  land->points.SetFinish(PlaceAt({7000, 0}));
+  land->manager->MakeRoute();
+  Fix({1000, 150}, 36, 0);
+  EXPECT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), 6450, 20);
+}
+
+// The coarse chart's motorway lies 10 m beside the true one, so that its other carriageway is nearer.
+TEST_F(OnTheWay, ACarOnTheMotorwayIsNotSentBackByTheCoarseChart) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  for (const auto& [chart, y] : {std::pair(&town, 0.0), std::pair(&country, -10.0)}) {
+    chart->Road({{-1500, y}, {2000, y}}, {.speedBackKmh = 0});
+    chart->Road({{2000, y}, {3500, y}}, {.speedBackKmh = 0});
+    chart->Road({{3500, y + 15}, {2000, y + 15}}, {.speedBackKmh = 0});
+    chart->Road({{2000, y + 15}, {-1500, y + 15}}, {.speedBackKmh = 0});
+    chart->Road({{2000, y}, {2000, y + 15}});
+  }
+  country.Road({{-1500, 5}, {-4000, 5}, {-4000, -10}, {-1500, -10}}, {.speedBackKmh = 0});
+  country.Road({{3500, -10}, {8000, -10}}, {.speedBackKmh = 0});
+  Open({town, country});
+  Drive(100, 500, 90);
+  land->points.SetFinish(PlaceAt({7000, -12}));
+  land->manager->MakeRoute();
+  Fix({525, 0}, 90, 90);
+  EXPECT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), 6475, 20);
+}
+
 // The next chart takes over only at the border, when the car is nearly there. The yard behind the turn is named then.
 TEST_F(OnTheWay, ATurnRightBehindABorderIsToldLikeAnyOther) {
   LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);

@@ -8,6 +8,7 @@
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/make/RouteChain.h"
 #include "VmJCore/Route/make/RouteSnap.h"
+#include "VmJCore/Route/make/YardAccess.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
 #include "VmJCore/Route/settings/RouteSettings.h"
@@ -138,13 +139,29 @@ const jRouteRecord* WayOverRoads(std::span<const jRouteRecord> chain) {
   return way != chain.end() ? &*way : nullptr;
 }
 
-AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart) {
-  std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish);
+AssembledLeg RouteOver(const RouteContext& context, const jRouteSegment& leg, int chart, const RouteLegEnd& start) {
+  std::vector<jRouteRecord> chain = MakeMapChain(context, chart, start, leg.finish);
   const jRouteRecord* const way = WayOverRoads(chain);
   CutLeg cut(context, leg, chart);
   if (way && cut.FindCuts(*way)) return cut.Route();
   const bool isFound = !chain.empty();
   return {std::move(chain), isFound};
+}
+
+// The covering chart may lack the road that the car is on, and then its course leads astray there. Where it doesn't, it
+// spares the driver a U-turn.
+AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart) {
+  AssembledLeg made = RouteOver(context, leg, chart, leg.start);
+  if (leg.start.chart == chart || leg.start.courseDeg == kUnset) return made;
+  RouteLegEnd start = leg.start;
+  start.courseDeg = kUnset;
+  AssembledLeg other = RouteOver(context, leg, chart, start);
+  const auto costOf = [&context](const AssembledLeg& way) {
+    double cost = way.isWhole ? 0 : 1e9;
+    for (const jRouteRecord& record : way.records) cost += CostOf(record, context.settings);
+    return cost;
+  };
+  return costOf(other) < costOf(made) ? other : made;
 }
 
 // An end on a one-way road that a coarser chart has too, as an end on that chart: on the road, and with its course.
