@@ -543,6 +543,17 @@ TEST_F(Places, ATextOfAnotherDriverIsListedAndCanBeDrivenTo) {
   EXPECT_LT(GeoDistanceMeters(Points().GetFinish(), kStreet), 5);
 }
 
+// The icon stands above the place, and a finger on it points at the ground behind.
+TEST_F(Places, ATapOnAFriendsIconLeadsToTheFriend) {
+  Look(kStreet, 20000, 0, 50);
+  GetUsersList()->AddUser(u"Anna", u"1", u"All")->report = {0, OleNow(), OleNow(), kStreet};
+  const ScreenPoint place = OnScreen(kStreet);
+  story.Tap({place.x, place.y - 34});
+  Choose(story, u"Anna");
+  TapOn(story, u"Yes");
+  EXPECT_LT(GeoDistanceMeters(Points().GetFinish(), kStreet), 5);
+}
+
 TEST_F(Places, AnAdvertisedPlaceTellsMoreAndReportsAndFriendsAreListed) {
   Look(kStreet, 5000);
   const TestAd ad;

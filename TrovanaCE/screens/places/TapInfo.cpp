@@ -166,7 +166,7 @@ Left TapInfo::ShowPlace(const PoiHit& hit, std::u16string_view screenName) const
 }
 
 void TapInfo::ShowOnline(const ObjectInfoEntry& entry) const {
-  const PlaceRef place = PlaceAt(point_, CaptionOf(entry), Localize(u"@" + entry.title));
+  const PlaceRef place = PlaceAt(entry.position, CaptionOf(entry), Localize(u"@" + entry.title));
   const bool isAdvert = entry.kind == ObjectInfoEntry::kAdvert;
   if (const AdvPoiRecord* record = isAdvert ? view_.OnlineLayers().Ads().FindInfo(entry.id) : nullptr) {
     PoiInfoDlg screen(nullptr, DescribeAdvert(*record, entry));
