@@ -80,6 +80,20 @@ TEST_F(Paging, AFormOutlastsAMessageOnceSomethingIsEntered) {
   }
 }
 
+TEST_F(Paging, ANewFavouriteOutlastsAMessage) {
+  story.Do([this] {
+    GetApp().SetSelectedPoint(town);
+    GetApp().AddBookmarkAtCursor();
+  });
+  Type(story, u"Granny");
+  story.Press(kKeyEnter);
+  Write(u"Are you there?");
+  ASSERT_TRUE(WaitFor(u"Are you there?"));
+  TapOn(story, u"OK");
+  story.Wait(1000);
+  EXPECT_TRUE(ScreenShows(u"Granny"));
+}
+
 TEST_F(Paging, WhatIsBeingTypedOutlastsAMessage) {
   OpenMenu(story, u"settings_friends");
   Choose(story, u"@monitoring_nickname");

@@ -86,6 +86,7 @@ private:
     if (!time) GetApp().ShowMessage(u"@taxi_invalidtimestamp");
     time_ = time.value_or(time_);
     item.value = FormatTaxiTime(time_);
+    SetChanged();
     RefreshRows();
   }
 

@@ -89,7 +89,10 @@ EditPOIDlg::EditPOIDlg(TrDialog* owner, UserLayer& layer, const TrDictionary& di
 bool EditPOIDlg::AskName(TrDialog* owner) {
   TrInputDialog input(u"EditKbd_Dlg", owner, u"@Name", ValueOf<std::u16string>(object_.text, Label()));
   const bool isConfirmed = input.DoModal() == kDialogOk;
-  if (input.accepted) SetValue(object_.text, Label(), input.text);
+  if (input.accepted) {
+    SetValue(object_.text, Label(), input.text);
+    SetChanged();
+  }
   if (isConfirmed && input.text.empty()) GetApp().ShowMessage(u"@say_place_refused");
   return input.accepted && !input.text.empty();
 }
@@ -201,6 +204,7 @@ void EditPOIDlg::ChooseCategory() {
   if (code == TrDictionary::kNoCode) return;
   CollectValues();
   object_.text.code = code;
+  SetChanged();
   BuildItems();
 }
 
