@@ -4,6 +4,7 @@
 #include "controls/keyboard/TrControl.h"
 #include "core/TrApp.h"
 #include "navi/TrNaviView.h"
+#include "online/taxi/TaxiService.h"
 #include "support/StoryScreens.h"
 
 // A device maker may well write 0, which stands for the automatic choice.
@@ -51,11 +52,13 @@ TEST(Settings, AResetKeepsWhoTheUserIs) {
     GetApp().SetPersonalName(u"Anna");
     GetApp().SetPersonalTel(u"112");
     GetApp().SetMonitoringNickname(u"ann");
+    TaxiService::Get()->Order().phone = u"113";
     GetApp().RestoreDefaults(false);
   });
   EXPECT_EQ(GetApp().GetPersonalName(), u"Anna");
   EXPECT_EQ(GetApp().GetPersonalTel(), u"112");
   EXPECT_EQ(GetApp().GetMonitoringNickname(), u"ann");
+  EXPECT_EQ(TaxiService::Get()->Order().phone, u"113");
 }
 
 TEST(Settings, TheMapIsTiltedAfterAStartAsItWasLeft) {

@@ -170,7 +170,9 @@ void TaxiService::PublishTexts() const {
 
 void TaxiService::FillItems(SettingsList& settings, bool empty) const {
   const bool isSober = order_.HasWish(TaxiOrder::kSoberDriver);
-  for (const TextItem& item : kTextItems) settings.AddString(item.key, empty ? u"" : order_.*item.text, item.isSaved);
+  for (const TextItem& item : kTextItems) {  // A reset keeps who the user is.
+    settings.AddString(item.key, empty && !item.isSaved ? u"" : order_.*item.text, item.isSaved);
+  }
   settings.AddBool(kSoberDriver, isSober && !empty, false);
   SettingsList& wishes = settings.AddList(kWishes, false);
   wishes.AddOption(u"taxi_noadvance", !order_.HasWishes());
