@@ -31,6 +31,15 @@ void RoutePlan::PassPoint() {
   points_.SetCurrent(rest_);
 }
 
+void RoutePlan::SaveAs(std::u16string_view name) {
+  TakeChanges();
+  const BookmarkGroup rest = Points();
+  points_.SetCurrent(plan_);
+  points_.SaveRouteAs(name);
+  if (!points_.Save()) LogPrintf("The route points could not be saved.");
+  points_.SetCurrent(rest);
+}
+
 bool RoutePlan::PutBack() {
   TakeChanges();
   if (HasSameGoals(rest_, plan_)) return false;

@@ -14,6 +14,8 @@ public:
   void TakeChanges();
   // Must be called when the drive has reached a point. The file keeps the plan, since a power cut may end the drive.
   void PassPoint();
+  // Keeps a copy of the whole plan. Must be called only during the drive.
+  void SaveAs(std::u16string_view name);
   // Puts back what the drive has used up. False when that was nothing.
   bool PutBack();
 

@@ -111,8 +111,12 @@ bool AppRoute::SaveRouteAs(TrDialog* owner) {
   if (!HasRoutePoints()) return false;
   TrInputDialog dialog(u"EditKbd_Dlg", owner, u"@EditRouteName_title");
   if (dialog.DoModal() != kDialogOk) return false;
-  Points()->SaveRouteAs(dialog.text);
-  SaveOrLog(*Points(), "routes");
+  if (GetReplayState()) {
+    View()->Route().Plan().SaveAs(dialog.text);
+  } else {
+    Points()->SaveRouteAs(dialog.text);
+    SaveOrLog(*Points(), "routes");
+  }
   return true;
 }
 
