@@ -32,6 +32,7 @@ bool SearchHistoryPage::ChooseEntry() {
   list.DoModal();
   if (list.GetResultText() == u"clear") {
     history->Clear();
+    (void)history->Save();  // What was forgotten must not come back when the power goes.
     return false;
   }
   if (list.GetResultText() != u"menu_back") SetAction({});
