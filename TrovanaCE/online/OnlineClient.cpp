@@ -111,11 +111,8 @@ void TrOnlineClient::Start(std::u16string_view login) {
   AskAboutAccount(login);
 }
 
-void TrOnlineClient::AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer) {
-  prompts_.Add({.text = order == Code::kTaxiOrder
-                            ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
-                            : Localize(u"@ask_still_in_need",
-                                       u"Your call for help may not have got through. Do you still need help?"),
+void TrOnlineClient::AskUser(std::u16string_view question, const std::function<void(MessageAnswer)>& onAnswer) {
+  prompts_.Add({.text = std::u16string(question),
                 .button1 = Localize(u"@g_yes", u"Yes"),
                 .button2 = Localize(u"@g_no", u"No"),
                 .onAnswer = onAnswer});
@@ -125,7 +122,9 @@ void TrOnlineClient::AskAbout(MessageCode order, const std::function<void(Messag
 // form tells which switch to turn on.
 void TrOnlineClient::AskAboutHelp() {
   if (!messages_.IsWaiting(Code::kSos)) return;
-  AskAbout(Code::kSos, [this](MessageAnswer answer) {
+  const auto question =
+      Localize(u"@ask_still_in_need", u"Your call for help may not have got through. Do you still need help?");
+  AskUser(question, [this](MessageAnswer answer) {
     if (answer != MessageAnswer::kNo && messages_.IsEnabled()) return helpLateSince_.reset();
     const bool hasArrived = !messages_.IsWaiting(Code::kSos);
     messages_.Withdraw(Code::kSos);
@@ -139,7 +138,10 @@ void TrOnlineClient::AskAboutHelp() {
 void TrOnlineClient::GiveUp(MessageCode order) {
   if (!messages_.IsWaiting(order)) return;
   messages_.GiveUp(order);
-  AskAbout(order, [this, order](MessageAnswer answer) {
+  const auto question = order == Code::kTaxiOrder
+                            ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
+                            : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?");
+  AskUser(question, [this, order](MessageAnswer answer) {
     messages_.Forget(order);
     const std::u16string_view form = order == Code::kTaxiOrder ? u"taxi_user" : u"sos_cartug";
     if (answer == MessageAnswer::kYes) app_.ExecuteCommand(nullptr, form, nullptr);

@@ -68,7 +68,7 @@ public:
 
 private:
   void AskAboutAccount(std::u16string_view login);
-  void AskAbout(MessageCode order, const std::function<void(MessageAnswer)>& onAnswer);
+  void AskUser(std::u16string_view question, const std::function<void(MessageAnswer)>& onAnswer);
   void AskAboutHelp();
   void GiveUp(MessageCode order);
   void GiveUpOrders();

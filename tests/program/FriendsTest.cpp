@@ -347,7 +347,7 @@ TEST_F(Friends, ACallForHelpIsAskedAboutAfterHalfAnHourAndAtEachStartUntilTheUse
   server.SetFault("sosa", {});
   for (int start = 0; start < 2; ++start) {
     story.Restart();
-    ASSERT_TRUE(WaitFor(u"Do you still need help?"));
+    ASSERT_TRUE(WaitFor(u"Call again?"));
     story.Wait(60'000);
   }
   EXPECT_EQ(server.Get("sos.txt"), "");
@@ -419,7 +419,7 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
     ASSERT_TRUE(WaitFor(u"Do you still need help?"));
     story.Wait(400'000);  // By now the call has failed, and no other follows.
     if (restarts) story.Restart();
-    Answer(u"Do you still need help?", u"@g_no");
+    Answer(u"may not have got through", u"@g_no");
     story.Wait(5000);
     EXPECT_FALSE(TopScreen());
     story.Do([] {
@@ -442,7 +442,7 @@ TEST_F(Friends, ACallForHelpDoesNotGoOutInTheNameOfTheNextUserWhoIsAskedToCallAg
     Answer(u"hasn't got through yet");
     story.Do([login] { GetApp().SetLogin(login); });
     if (restarts) story.Restart();
-    Answer(u"Do you still need help?", u"@g_yes");
+    Answer(u"Call again?", u"@g_yes");
     story.Wait(1000);
     EXPECT_EQ(ScreenName(), u"sendsos");
     TapOn(story, u"StdButtonBack");
@@ -492,7 +492,7 @@ TEST_F(Friends, WhatWaitsForAUserIsAskedAboutWhenTheyLogInAgain) {
   story.Device().SetSetting("subset_login", "");
   ASSERT_TRUE(story.Start());
   story.Do([] { GetApp().SetLogin(u"ann"); });
-  Answer(u"Do you still need help?", u"@g_no");
+  Answer(u"Call again?", u"@g_no");
   Answer(u"Order again?", u"@g_no");
   story.Wait(60'000);
   EXPECT_EQ(server.Get("sos.txt") + server.Get("orders.txt"), "");
