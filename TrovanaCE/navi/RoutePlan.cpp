@@ -21,7 +21,8 @@ void RoutePlan::TakeChanges() {
   if (HasSameGoals(Points(), rest_)) return;
   const std::optional<BookmarkPoint> start = plan_.start;
   Begin();
-  plan_.start = start;
+  // Without a start before, or without a route any more, there is none to go back to.
+  if (start && plan_.start) plan_.start = start;
 }
 
 void RoutePlan::PassPoint() {
@@ -42,7 +43,7 @@ void RoutePlan::SaveAs(std::u16string_view name) {
 
 bool RoutePlan::PutBack() {
   TakeChanges();
-  if (HasSameGoals(rest_, plan_)) return false;
+  if (Points() == plan_) return false;
   points_.SetCurrent(plan_);
   return true;
 }

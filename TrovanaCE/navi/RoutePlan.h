@@ -16,7 +16,7 @@ public:
   void PassPoint();
   // Keeps a copy of the whole plan. Must be called only during the drive.
   void SaveAs(std::u16string_view name);
-  // Puts back what the drive has used up. False when that was nothing.
+  // Puts back what the drive has used up, and the start. False when nothing has changed.
   bool PutBack();
 
 private:

@@ -183,8 +183,8 @@ void CarTracker::EndSimulation() {
 }
 
 void CarTracker::RestoreRoute() {
-  if (!view_.Route().Plan().PutBack()) return;
-  if (!view_.Route().Points().Save()) LogPrintf("The route points could not be saved.");
+  if (view_.Route().Plan().PutBack() && !view_.Route().Points().Save())
+    LogPrintf("The route points could not be saved.");
   // The simulated car's last place is no start for it.
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.MakeRoute();
