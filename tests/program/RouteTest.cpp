@@ -280,6 +280,16 @@ TEST(Route, LeavesResidentsAndWalkersTheirStreets) {
   EXPECT_LT(lengthM({472, 1720}, {420, 1735}), 150);
 }
 
+TEST(Route, OnFootBeginsInEitherDirectionAlsoWhenItWasFirstOneByCar) {
+  Story story;
+  for (int second = 0; second < 5; ++second, story.Wait(1000)) Fix(story, kCapitalStreet);
+  story.Do([] { GetApp().SetRouteFinish({46.497, -13.99}); });
+  story.Do([] { GetApp().SetRouteType(kWalkingRoute); });
+  const double lengthM = Manager().GetRouteView().GetDistanceToEnd();
+  story.Do([] { GetApp().RebuildRoute(); });
+  EXPECT_NEAR(lengthM, Manager().GetRouteView().GetDistanceToEnd(), 1);
+}
+
 TEST(Route, IsNotGivenUpForAWorseOneUnasked) {
   const demo::Country country = demo::MakeCountry({});
   Story story;

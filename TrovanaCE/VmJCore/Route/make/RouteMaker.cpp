@@ -139,7 +139,9 @@ bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* posit
   if (reason == MakeReason::kNewJams) return RecalcRoute(covering, position, std::span(old).subspan(passed));
   // The roads ahead have changed, even when the car still stands where the route begins.
   if (reason == MakeReason::kBypass && !legs_.empty()) legs_.erase(legs_.begin());
-  const bool forceCourse = reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart;
+  // A walker may set off in either direction.
+  const bool forceCourse = settings_.routeType != kWalkingRoute &&
+                           (reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart);
   MakeWithReuse({points, covering, position, forceCourse, settings_.detailedRoute}, old);
   return true;
 }
