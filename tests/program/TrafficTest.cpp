@@ -388,6 +388,15 @@ TEST_F(TrafficTest, ADrivesPassagesArriveOnceAfterAnOutage) {
   EXPECT_GE(seen.size(), 3u);
 }
 
+TEST_F(TrafficTest, AWalkIsNoNewsOfTheTraffic) {
+  DriveRoute(story, Access(), 10);
+  story.Do([] { GetApp().SetRouteType(kWalkingRoute); });
+  DriveRoute(story, Access(), 300);
+  story.Wait(70'000);
+  server.Exchanges("passages");
+  EXPECT_EQ(server.Get("passages.txt"), "");
+}
+
 TEST_F(TrafficTest, ADriverWhoStandsIsAskedAndTheYesIsSent) {
   DriveRoute(story, Access(), 20);
   const CarPosition car = GetApp().GetCarPosition();

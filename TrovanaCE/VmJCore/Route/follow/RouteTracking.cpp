@@ -185,7 +185,9 @@ void RouteTracking::Track(MapRouter& router, const RouteEndpoint& fix) {
   if (other && !(other->Graph() && other->Source().Sheet())) other = nullptr;
   tracker_->OnFix(router, other.get(), fix, keeper_.GetFixTick(), keeper_.Settings().offRouteM);
   way_ = tracker_->GetWay();
-  if (fix.isSimulated) tracker_->Passages().ClearPassages();
+  // A street isn't jammed because somebody walks there.
+  const bool isDriven = !fix.isSimulated && keeper_.Settings().routeType != kWalkingRoute;
+  if (!isDriven) tracker_->Passages().ClearPassages();
 }
 
 void RouteTracking::Guide(MapRouter& router, const RouteEndpoint& fix) {
