@@ -178,6 +178,17 @@ TEST_F(Following, APannedMapReturnsToTheCarOnlyIfTheUserWantsThat) {
   EXPECT_TRUE(GetApp().IsFollowCar());
 }
 
+TEST_F(Following, AnAutomaticZoomReplacesTheOneThatWasSetByHand) {
+  story.Do([] { GetApp().SetAutoScaleMode(AutoScale::kNone); });
+  Go(50, 0, 4);
+  for (int step = 0; step < 2; ++step) story.Command(u"zoomout");
+  Go(50, 0, 3);
+  const uint32_t byHand = Camera().scale;
+  story.Do([] { GetApp().SetAutoScaleMode(AutoScale::k2DTo3D); });
+  Go(50, 0, 5);
+  EXPECT_LT(Camera().scale, byHand);
+}
+
 TEST_F(Following, AReceiverThatFallsSilentAtAStandstillIsMissed) {
   Go(0, 0, 4);
   story.Wait(130'000);

@@ -107,7 +107,7 @@ void TrAutoScale::OnUserChange(unsigned what) {
 }
 
 void TrAutoScale::SetScaleMode(AutoScale mode) {
-  mode_ = mode;
+  if (std::exchange(mode_, mode) != mode) userChanges_ = 0;  // They were made for the other mode.
   if (mode == AutoScale::kFixed) view_.SetCamera({.pitchDeg = pitchDeg_}, false);
 }
 
