@@ -176,6 +176,22 @@ TEST_F(Following, APannedMapReturnsToTheCarOnlyIfTheUserWantsThat) {
   }
   story.Command(u"navPanel_mf_invoke");
   EXPECT_TRUE(GetApp().IsFollowCar());
+
+  story.Do([] { View().HandleKey(ViewCommand::kLeft); });
+  Go(10, 0, 90);
+  EXPECT_FALSE(GetApp().IsFollowCar());
+  GetApp().SetGpsAutoFix(true);
+  Go(10, 0, 2);
+  EXPECT_TRUE(GetApp().IsFollowCar());
+}
+
+TEST_F(Following, AMapThatDoesNotReturnKeepsTheScaleThatTheDriverChose) {
+  Go(40, 0, 8);
+  GetApp().SetGpsAutoFix(false);
+  for (int i = 0; i < 2; ++i) TapOn(story, u"zoomout");
+  const uint32_t chosen = Camera().scale;
+  Go(40, 0, 5);
+  EXPECT_EQ(Camera().scale, chosen);
 }
 
 TEST_F(Following, AnAutomaticZoomReplacesTheOneThatWasSetByHand) {

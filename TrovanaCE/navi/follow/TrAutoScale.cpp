@@ -75,9 +75,10 @@ void TrAutoScale::RestartFollowDelay() {
 // Following resumes when the delay is over, or else when the car has been found again. The changes of its state are
 // counted, since a frame or a dialog's tick may be the first to see one. The user can switch this off.
 void TrAutoScale::ResumeWhenDue(uint32_t now) {
-  if (!GetApp().IsGpsAutoFix()) {
+  if (!GetApp().IsGpsAutoFix() && !IsFollowCar()) {
     delayMs_ = 0;
     userChanges_ = 0;
+    seenStateChanges_ = view_.Car().CountStateChanges() - 1;  // Whoever switches it on wants to see the car.
     return;
   }
   if (IsDelayPending()) {
