@@ -16,6 +16,9 @@
 namespace {
 
 constexpr std::u16string_view kFavourites = u"Bookmark", kSettings = u"Setting", kQuickMenu = u"QMenu";
+// A backup may come from another device, whose receiver and screen are others.
+constexpr std::u16string_view kOfTheDevice[] = {u"subset_COM_port", u"subset_COM_speed", u"subset_screensize",
+                                                u"subset_mapsdir", u"subset_dialup_list"};
 
 std::string_view AsText(ByteSpan data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 
@@ -94,6 +97,9 @@ void TrBackupManager::AskAndTakeFavourites(ByteSpan data) {
 bool TrBackupManager::TakeSettings(ByteSpan data) {
   SettingsList settings;
   app_.BuildSettingsTree(settings, false);
+  for (const std::u16string_view key : kOfTheDevice) {
+    if (SettingsNode* item = settings.FindByKey(key)) item->save = false;
+  }
   MemoryReader stream(data.data(), data.size());
   if (!settings.ReadFromStream(stream)) return false;
   const uint32_t off = (kChannelContacts | kChannelOwnPosition) & ~app_.GetOnlineChannels();

@@ -88,6 +88,19 @@ TEST_F(Backup, SettingsThatComeBackDoNotShowTheCarToFriendsAgain) {
   EXPECT_FALSE(GetOnlineClient()->SharesPosition());
 }
 
+TEST_F(Backup, SettingsOfAnotherDeviceLeaveReceiverAndScreenAlone) {
+  Start();
+  story.Do([] { GetApp().SetComPort(1); });
+  Upload(u"settings_upload");
+  story.Resize({480, 272});
+  story.Do([] { GetApp().SetComPort(3); });
+  const double inches = GetApp().GetScreenSize();
+  Ask(u"settings_download");
+  Answer(u"@say_data_get_succes");
+  EXPECT_EQ(GetApp().GetComPort(), 3);
+  EXPECT_EQ(GetApp().GetScreenSize(), inches);
+}
+
 TEST_F(Backup, TheQuickMenuComesBackWithItsEmptySlots) {
   Start();
   const auto before = GetQuickMenuActions();
