@@ -437,6 +437,19 @@ TEST(Bookmarks, AreEditedAndDeleted) {
   EXPECT_FALSE(FindBookmark(u"Work"));
 }
 
+TEST(RecentPlaces, KeepTheirWholeNames) {
+  Story story;
+  const std::string places = "2|GeneralPOI|65001\n18888|Anna (work)|46.51|-14|\n18888|Anna (home)|46.52|-14|\n";
+  story.Do([&] { GetCoreContext().ownObjects->Of(ObjectLayer::kOwnPlaces).TakeText(places, true); });
+  for (const auto* name : {u"Anna (work)", u"Anna (home)"}) {
+    OpenBookmark(story, name);
+    TapOn(story, u"search_action_finish");
+  }
+  story.Command(u"last10");
+  TapAll(story, {u"Anna (work)", u"search_action_finish"});
+  EXPECT_LT(FinishDistanceM({46.51, -14}), 1);
+}
+
 TEST(RecentPlaces, TheArrowGoesThereAndTheBinForgetsThem) {
   Story story;
   story.Do([] {

@@ -11,7 +11,6 @@
 #include "mapdata/objects/UserLayer.h"
 #include "navi/TrNaviView.h"
 #include "navi/TrUserMove.h"
-#include "navi/picking/PointActions.h"
 #include "poidata/search/PoiText.h"
 
 namespace {
@@ -52,7 +51,7 @@ PlaceInfo AroundResult(const SearchPage& page) {
   const PlaceRef place = page.GetRecord()->place;
   PlaceInfo search;
   search.point = search.nw = search.se = place.point;
-  search.Where = PointActions::StripParenSuffix(place.name);
+  search.Where = place.name;
   search.res = PlaceInfo::kArea;
   search.iDist = kAroundPointM;
   return search;

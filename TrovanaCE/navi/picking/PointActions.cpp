@@ -21,9 +21,7 @@ void MoveMapTo(const PlaceRef& place, FollowPause pause) {
   GetApp().SetRouteMode(pause);
 }
 
-void Remember(const PlaceRef& place) {
-  GetApp().AddHistoryPoint(place.point, StripParenSuffix(place.name), place.description);
-}
+void Remember(const PlaceRef& place) { GetApp().AddHistoryPoint(place.point, place.name, place.description); }
 
 ObjectText DescribeAddress(const PlaceRef& place, const TrDictionary& dictionary) {
   ObjectText text;
@@ -114,12 +112,6 @@ bool Execute(std::u16string_view action, const PlaceRef& place, const MapObjectS
   const bool isAdded = AskAddBookmark(place, set);
   if (!isAdded) GetApp().RedrawMap(true);
   return isAdded;
-}
-
-std::u16string StripParenSuffix(std::u16string_view text) {
-  if (!text.ends_with(u')') || text.rfind(u'(') == text.npos) return std::u16string(text);
-  text = text.substr(0, text.rfind(u'('));
-  return std::u16string(text.substr(0, text.find_last_not_of(u' ') + 1));
 }
 
 PoiEditor& EditPoiHook() {

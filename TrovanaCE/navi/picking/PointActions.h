@@ -34,9 +34,6 @@ bool CursorMenu(const PlaceRef& place, const MapObjectSet* set, std::u16string_v
 // Opens the "more" menu of the map's panel. True when an action ran.
 bool ClickActionsMenu(TrDialog* owner, const PlaceRef& place);
 
-// "Central Station (exit 2)" becomes "Central Station".
-std::u16string StripParenSuffix(std::u16string_view text);
-
 // The editor of the user's own objects lies in a higher library, which sets this hook. It may be empty.
 using PoiEditor = std::function<void(TrDialog* owner, ObjectLayer layer, ObjectHandle object, bool isNew)>;
 PoiEditor& EditPoiHook();
