@@ -357,6 +357,17 @@ TEST_F(Places, ATapAnywhereOnAHouseGivesItsAddressOnTheClosestMap) {
   EXPECT_TRUE(ScreenShows(house.street + u", " + house.house));
 }
 
+TEST_F(Places, ATapWhereAButtonIsSwitchedOffIsOneOnTheMap) {
+  const auto switchTilt = [this] {
+    story.Do([] { GetApp().SetStatusBarItems(GetApp().GetStatusBarItems() ^ kBarIncline), GetApp().RedrawMap(true); });
+  };
+  switchTilt();
+  const MapRect button = FindCell(u"InclineIn")->GetMarginRect();
+  switchTilt();
+  story.Tap({(button.left + button.right) / 2, (button.top + button.bottom) / 2});
+  EXPECT_TRUE(TopScreen());
+}
+
 TEST_F(Places, ATapOnAStreetNamesThatStreet) {
   constexpr double kNearM = 1500;
   constexpr size_t kEvery = 25;

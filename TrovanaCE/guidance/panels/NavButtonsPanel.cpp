@@ -81,12 +81,13 @@ void NavButtonsPanel::Update(bool pointMenuOpen) {
   const uint32_t settings = app.GetStatusBarItems();
   for (size_t i = 0; i < icons_.size(); ++i) {
     const Button& button = kButtons[i];
-    const bool offered =
-        (settings & button.setting) == button.setting && (!button.isPossible || (app.*button.isPossible)());
+    const bool switchedOn = (settings & button.setting) == button.setting;
+    const bool offered = switchedOn && (!button.isPossible || (app.*button.isPossible)());
     const bool invisible = button.setting != 0 && (settings & kBarInvisible);
     icons_[i].Set(offered && !invisible ? button.icon.value : Text());
     icons_[i].Publish(GetImagePrefix());
-    skin.SetString(button.action.key, offered ? button.action.value : u"skip_invoke");
+    // Whoever zooms with quick taps mustn't hit the map when the button goes at the last scale.
+    skin.SetString(button.action.key, offered ? button.action.value : switchedOn ? Text() : u"skip_invoke");
     const bool hasText = offered && (!invisible || button.keepsTextWhenInvisible);
     if (!button.text.key.empty()) skin.SetString(button.text.key, hasText ? button.text.value : Text());
   }

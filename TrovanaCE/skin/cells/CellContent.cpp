@@ -168,6 +168,10 @@ std::u16string_view CellContent::GetInvoke() const {
   return action == kNoAction ? std::u16string_view() : action;
 }
 
+bool CellContent::SkipsInvoke() const {
+  return GetSkinResources().PeekPublished(attributes.GetString(u"invoke")) == kNoAction;
+}
+
 bool CellContent::HasInvoke() const {
   const std::u16string_view invoke = attributes.GetString(u"invoke");
   if (invoke.empty()) return false;

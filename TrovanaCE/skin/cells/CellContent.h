@@ -28,6 +28,7 @@ public:
   // The localised attribute "invoke"; empty for none and for "skip_invoke". The next change of a text ends the view.
   std::u16string_view GetInvoke() const;
   bool HasInvoke() const;
+  bool SkipsInvoke() const;  // True while the attribute says "skip_invoke".
 
   void Draw(const LayoutCell& cell, jGraphics& g, bool withText = true);
   // The style for the cell's present state, or null.

@@ -55,7 +55,7 @@ bool TextCell::OnPointerDown(ScreenPoint) {
     SetSelected(true);
     if (!toggled_) return true;
   }
-  if (!hasAction_) return false;
+  if (!HasAction()) return false;
   Invalidate();
   if (!BubbleAction(CellEvent::kPress, *this)) return false;
   if (!content_.GetInvoke().empty()) GetApp().PlayTick();
@@ -68,4 +68,4 @@ bool TextCell::OnPointerUp(ScreenPoint) {
   return TextCell::OnRelease(CellEvent::kClick);
 }
 
-bool TextCell::OnRelease(CellEvent event) { return hasAction_ && BubbleAction(event, *this); }
+bool TextCell::OnRelease(CellEvent event) { return HasAction() && BubbleAction(event, *this); }

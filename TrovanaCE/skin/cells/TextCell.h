@@ -32,7 +32,8 @@ public:
   TextCell* AsTextCell() override { return this; }
   void Refresh() override;
   void Draw(const MapRect& clip, jGraphics& g) override;
-  bool HasAction() const override { return hasAction_; }
+  // A button that has none at present leaves the tap to what lies under it, such as the map.
+  bool HasAction() const override { return hasAction_ && !content_.SkipsInvoke(); }
   bool OnPointerDown(ScreenPoint point) override;
   bool OnPointerUp(ScreenPoint point) override;
   bool OnRelease(CellEvent event) override;
