@@ -424,7 +424,7 @@ TEST_F(Driving, ARecordedTrackShowsAndReplays) {
   EXPECT_LT(GeoDistanceM(Car().fix, town), 30);
   story.Wait(15'000);
   EXPECT_GT(GeoDistanceM(Car().fix, town), 60);
-  story.Press('F');
+  TapOn(story, u"route_replay_stop");
   EXPECT_FALSE(GetApp().GetReplayState());
 }
 

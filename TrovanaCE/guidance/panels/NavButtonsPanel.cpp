@@ -92,8 +92,10 @@ void NavButtonsPanel::Update(bool pointMenuOpen) {
     if (!button.text.key.empty()) skin.SetString(button.text.key, hasText ? button.text.value : Text());
   }
   for (const Entry& entry : kZoomSpeedEntries) skin.SetString(entry.key, app.GetReplayState() ? entry.value : Text());
-  skin.SetString(u"btn_replay", app.GetReplayState() ? u"route_replay_stop" : u"route_replay");
-  skin.SetString(u"ico_replay", app.GetReplayState() ? u"@ic_replay_stop" : u"@ic_replay_start");
+  // A recorded drive needs no route, and could go on for hours.
+  const bool replays = app.GetReplayState(), canReplay = app.IsRoute();
+  skin.SetString(u"btn_replay", replays ? u"route_replay_stop" : canReplay ? u"route_replay" : u"skip_invoke");
+  skin.SetString(u"ico_replay", replays ? u"@ic_replay_stop" : canReplay ? u"@ic_replay_start" : u"");
   for (const Entry& entry : kFixedEntries) skin.SetString(entry.key, entry.value);
   mainIcon_.Set(MainIcon(app, pointMenuOpen));
   mainIcon_.Publish(GetImagePrefix());
