@@ -428,6 +428,15 @@ TEST_F(Driving, ARecordedTrackShowsAndReplays) {
   EXPECT_FALSE(GetApp().GetReplayState());
 }
 
+TEST_F(Driving, ADriveRecordedInAnotherTownIsShownThere) {
+  story.Device().Write("Tracks/holiday.plt", "Track\nWGS 84\n\n\n0,2\n0\n46.41,-13.63,0\n46.42,-13.64,0\n");
+  Stand(town, 3);
+  story.Command(u"tracks");
+  TapOn(story, u"load");
+  story.Wait(3000);
+  EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), {46.41, -13.63}), 50);
+}
+
 // Through a whole drive the panel and the voice tell the same turn, in every mode of the camera.
 TEST_F(Driving, ArrowVoiceAndDistanceAgreeAndTheMapFollows) {
   int turnsSaid = 0;

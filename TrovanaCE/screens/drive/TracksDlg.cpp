@@ -55,7 +55,17 @@ private:
     if (!ReadSelected(isCurrent)) return;
     layer_.SetTracks(isCurrent ? nullptr : &log_.GetTracks());
     layer_.SetTrack(isCurrent ? &log_.GetCurrentTrack() : nullptr);
+    if (!isCurrent) ShowStart();
     CloseWith({});
+  }
+
+  // The drive may have been in another town than the car is now.
+  void ShowStart() const {
+    const std::vector<TrackRecord>& tracks = log_.GetTracks();
+    if (tracks.empty() || tracks.front().points.empty()) return;
+    const TrackPoint& start = tracks.front().points.front();
+    GetApp().ShowPointAt({start.latitude, start.longitude});
+    GetApp().SetRouteMode(FollowPause::kNormal);
   }
 
   void Replay() {
