@@ -59,6 +59,22 @@ TEST(PowerCut, LeavesThePlacesThatWereHidden) {
   EXPECT_EQ(openPlaces(), hidden);
 }
 
+TEST(PowerCut, LeavesTheNameInACallForHelp) {
+  Story story;
+  PowerCut power;
+  OpenMenu(story);
+  CloseScreens(story);  // That saves what the start has changed.
+  OpenMenu(story, u"menu_friends");
+  TapOn(story, u"sos_cartug");
+  Choose(story, u"@taxi_user_name_def");
+  Type(story, u"Anna");
+  story.Press(kKeyEnter);
+  TapOn(story, u"StdButtonBack");
+  ASSERT_TRUE(TopScreen());
+  CutPower(story, power);
+  EXPECT_EQ(GetApp().GetPersonalName(), u"Anna");
+}
+
 TEST(PowerCut, LeavesTheDrivenDistance) {
   Story story;
   Drive(story, {{46.5, -14}, {46.52, -14}});

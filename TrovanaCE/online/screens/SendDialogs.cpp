@@ -127,6 +127,8 @@ bool RunSosDlg(TrDialog* owner, std::u16string* next) {
   const std::u16string name = form.TextOf(kName), phone = form.TextOf(kPhone), comment = form.TextOf(kComment);
   if (!name.empty()) app.SetPersonalName(name);
   if (!phone.empty()) app.SetPersonalTel(phone);
+  app.SetSettingsChanged();
+  app.SaveSettings(false);  // A menu may stay open, and behind "Call again?" there is none whose end would save it.
   if (TrOnlineClient* client = GetOnlineClient(); form.IsConfirmed()) {
     const GeoPoint position = app.GetRealPosition();
     const bool isQueued = CheckQueued(client && client->SendSos(kTowTruck, name, phone, comment, position));
