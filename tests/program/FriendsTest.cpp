@@ -269,6 +269,30 @@ TEST_F(Friends, AContactIsRenamedGetsAPictureAndIsDeleted) {
   EXPECT_EQ(Sent(Operation::kDelete, kUser).size(), 1u);
 }
 
+TEST_F(Friends, AContactWhoseNameIsClearedIsListedUnderTheLoginAfterARestart) {
+  StartWithMira();
+  OpenMenu(story, u"monitoring_list");
+  Choose(story, u"Mira");
+  Enter(u"@Name", u"\b\b\b\b");
+  ASSERT_TRUE(CloseScreens(story));
+  story.Restart();
+  ASSERT_TRUE(story.WaitUntil([] { return Contact(u"mira"); }, 20'000));
+  EXPECT_EQ(Contact(u"mira")->name, u"mira");
+}
+
+// Earlier programs sent the empty name to the service, which keeps it.
+TEST_F(Friends, AContactWithoutANameIsListedUnderTheLogin) {
+  StartWithMira();
+  story.Do([] {
+    UserRecord nameless = *Contact(u"mira");
+    nameless.name.clear();
+    GetOnlineClient()->contacts.Update(nameless, Contacts::kChangedName);
+  });
+  story.Wait(60'000);
+  story.Restart();
+  EXPECT_TRUE(story.WaitUntil([] { return Contact(u"mira"); }, 20'000));
+}
+
 TEST_F(Friends, TheyAppearSoonWhenAProgramThatStartedOfflineGoesOnline) {
   StartWithMira();
   GoOffline();

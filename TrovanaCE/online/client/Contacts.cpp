@@ -131,7 +131,8 @@ void Contacts::OnRecord(const Contact& contact, const OnlineMessage& message) {
   constexpr uint32_t kUnknownHalf = 0xFFFF;
   // A record that comes while a change waits is older than that. The next list will have both.
   if (contact.id == kNoId || messages_.HasUnsent(MessageCode::kContact)) return;
-  UserRecord* user = users.AddUser(contact.name, KeyOf(contact.id), kGroup, UsersList::kReplaceOnce);
+  const std::u16string& name = contact.name.empty() ? contact.login : contact.name;
+  UserRecord* user = users.AddUser(name, KeyOf(contact.id), kGroup, UsersList::kReplaceOnce);
   if (!user) return;
   user->id = contact.id;
   if (!contact.login.empty()) user->nickname = contact.login;

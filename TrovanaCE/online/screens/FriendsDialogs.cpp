@@ -78,6 +78,7 @@ public:
     UserRecord* user = client_.contacts.users.FindById(id_);
     if (!user || !IsChanged()) return;
     user->name = TextOf(kName);
+    if (user->name.empty()) user->name = user->nickname;  // Whoever has no name would be missing from the next list.
     const auto flags = static_cast<uint8_t>((IsChecked(kShowThem) ? kPermitPosition : 0) |
                                             (IsChecked(kWriteTrack) ? kPermitTrack : 0));
     user->SetFlags(flags);
