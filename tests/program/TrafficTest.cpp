@@ -397,6 +397,18 @@ TEST_F(TrafficTest, AWalkIsNoNewsOfTheTraffic) {
   EXPECT_EQ(server.Get("passages.txt"), "");
 }
 
+TEST_F(TrafficTest, ADriveIsNotReportedInTheNameOfWhoeverLogsInNext) {
+  story.Do([] { GetApp().SetLogin(u"ann"); });
+  server.SetFault("passages", {Fault::kRefuse});
+  DriveRoute(story, Access(), 90);
+  story.Restart();
+  story.Do([] { GetApp().SetLogin(u"carl"); });
+  server.SetFault("passages", {});
+  story.Wait(70'000);
+  server.Exchanges("passages");
+  EXPECT_EQ(server.Get("passages.txt"), "");
+}
+
 TEST_F(TrafficTest, ADriverWhoStandsIsAskedAndTheYesIsSent) {
   DriveRoute(story, Access(), 20);
   const CarPosition car = GetApp().GetCarPosition();

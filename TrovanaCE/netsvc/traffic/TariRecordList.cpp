@@ -1,5 +1,7 @@
 #include "netsvc/traffic/TariRecordList.h"
 
+#include <utility>
+
 #include "TrUtils/files/ByteStream.h"
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
@@ -76,7 +78,7 @@ private:
         return Send(kSendRecords, list_);
       case kSendRecords:
         Succeed();
-        return owner_.OnUploaded();
+        return owner_.Clear();
     }
   }
   void OnLinkError(int action, LinkOperation, LinkError) override { Fail(u"event", action); }
@@ -98,25 +100,33 @@ private:
 TariRecordList::TariRecordList(TariDataSource& source, SrvProtProcessManager& manager)
     : source_(source), manager_(manager) {
   Load();
+  login_ = GetApp().GetLogin();
   manager_.AddTaskObject(TaskScheduler::kRepeat, this);
 }
 
 TariRecordList::~TariRecordList() {
   session_.Cancel();
   manager_.RemoveTask(static_cast<Task*>(this));
-  source_.AppendPassages(records_);
+  Collect();
   Save();
 }
 
-Job* TariRecordList::CreateJob() {
+// Nobody's drives are reported in the name of whoever has logged in since.
+void TariRecordList::Collect() {
   source_.AppendPassages(records_);
+  const std::u16string before = std::exchange(login_, GetApp().GetLogin());
+  if (!before.empty() && before != login_) Clear();
+}
+
+Job* TariRecordList::CreateJob() {
+  Collect();
   if (records_.empty() || !GetApp().IsReceiveUpdates()) return nullptr;
   session_ = manager_.AdoptSession(std::make_unique<Session>(*this));
   return session_.Get();
 }
 
-// What the file holds has been sent now, even if the last save failed and left an older one.
-void TariRecordList::OnUploaded() {
+// What the file holds has gone, too, even if the last save failed and left an older one.
+void TariRecordList::Clear() {
   records_.clear();
   file_.Delete(FilePath());
 }

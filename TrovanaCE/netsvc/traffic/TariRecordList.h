@@ -18,13 +18,15 @@ private:
   Job* CreateJob() override;
   uint32_t GetPeriod() override { return 30'000; }
   std::string GetTaskName() override { return "TARI"; }
-  void OnUploaded();
+  void Collect();
+  void Clear();
   void Load();
   void Save();
 
   TariDataSource& source_;
   SrvProtProcessManager& manager_;
   std::vector<TariRecord> records_;
+  std::u16string login_;  // of whoever drove them
   UserFile file_;
   SessionHandle session_;
 };
