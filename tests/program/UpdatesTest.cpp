@@ -12,6 +12,7 @@
 #include "mapdata/MapsDocument.h"
 #include "online/updates/MapUpdateClient.h"
 #include "platform/Clock.h"
+#include "support/PowerCut.h"
 #include "support/StoryScreens.h"
 #include "support/TestPackage.h"
 #include "support/TestServer.h"
@@ -145,6 +146,20 @@ TEST_F(UpdatesTest, ANoPutsTheQuestionOffForADay) {
   platform::SetUtcMicros(platform::UtcMicros() - int64_t{3} * 86400 * 1'000'000);
   story.Restart();
   EXPECT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
+}
+
+TEST_F(UpdatesTest, APowerCutLeavesTheNo) {
+  story.Do([] { GetApp().SaveSettings(true); });
+  PowerCut power;
+  MakeRoute();
+  ASSERT_TRUE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
+  TapOn(story, u"No");
+  power.Cut();
+  story.Stop();
+  power.Restore();
+  story.Start();
+  MakeRoute();
+  EXPECT_FALSE(story.WaitUntil([] { return ScreenShows(u"newer maps"); }, 10'000));
 }
 
 TEST_F(UpdatesTest, AFailedOrStoppedDownloadLeavesTheOldChart) {

@@ -210,6 +210,8 @@ bool MapUpdateClient::LetUserChoose(std::span<const CatalogItem> items) {
 bool MapUpdateClient::AskForAll(std::span<const CatalogItem> items) {
   if (GetApp().ShowMessage(u"@say_new_maps_avaible", MessageButtons::kYesNo) != MessageAnswer::kYes) {
     GetApp().SetMapUpdateTime(OleNow() + kPostponedDays);
+    GetApp().SetSettingsChanged();
+    GetApp().SaveSettings(false);  // In a car the next start may come before the program's end.
     return false;
   }
   for (const CatalogItem& item : items)
