@@ -152,6 +152,26 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   EXPECT_TRUE(CloseScreens(story));
 }
 
+TEST(PlaceSearch, TheDestinationAndTheRouteAreThoseOfThisTripAlsoOnALaterVisit) {
+  constexpr GeoPoint kNextStart = {46.4064, -13.63385}, kNextFinish = {46.41, -13.64};
+  for (const auto* where : {u"@search_where_finish", u"@search_where_route"}) {
+    Story story;
+    const auto plan = [&story](GeoPoint start, GeoPoint finish) {
+      story.Do([=] { GetApp().SetRouteStart(start), GetApp().SetRouteFinish(finish); });
+    };
+    plan(kCapital, {46.503, -14.008});
+    LookAt(story, where);
+    Pick(story, u"search_poi");
+    TapAll(story, {u"search_action_more", u"Show"});
+
+    plan(kNextStart, kNextFinish);
+    story.Command(u"POI");
+    Pick(story, u"search_poi");
+    TapAll(story, {u"search_action_more", u"Show"});
+    EXPECT_LT(GeoDistanceM(kNextFinish, GetApp().GetCameraState()), 2000);
+  }
+}
+
 // The finish lies a little outside the chart of some place: in the next chart, or where there is only the country's.
 TEST(PlaceSearch, ABorderHidesNothing) {
   constexpr double kRadiusM = 1000, kAwayM = 900;

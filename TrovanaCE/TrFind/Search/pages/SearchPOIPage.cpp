@@ -166,8 +166,11 @@ void SearchPOIPage::ChooseChart() {
 
 // A user who chooses again wants the earlier area, not the surroundings of the rejected place.
 void SearchPOIPage::ReturnToArea() {
-  // The place was found along a route that is over.
-  if (HasPlace() && state_.bSearchByRoute != 0 && !GetApp().HasRoutePoints()) return TakeWhere(SearchWhere::kNearCar);
+  using enum SearchWhere;
+  for (const SearchWhere where : {kNearFinish, kAlongRoute, kAlongRouteRight}) {
+    if (state_.Where != GetSearchWhereText(where)) continue;
+    return TakeWhere(GetApp().HasRoutePoints() ? where : kNearCar);  // The route may be another one by now, or over.
+  }
   if (!HasPlace()) return FixArea();
   ClearChosenPoi(state_);
   if (area_) state_ = *area_;
