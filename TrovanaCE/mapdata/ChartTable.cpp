@@ -69,6 +69,19 @@ bool ChartTable::IsPointInChart(int chart, GeoPoint point) const {
   return record && record->Contains(GeoToMap(point));
 }
 
+bool ChartTable::IsMapped(GeoPoint point) const {
+  constexpr double kBesideM = 200;  // The receiver errs, and roads may run a little beyond their chart's border.
+  const auto isMapped = [this](GeoPoint place) {
+    const ChartRecord* chart = GetChart(FindChartAt(place));
+    return chart && (!chart->Has(ChartRecord::kGeneralMap) || chart->roadElements != 0);
+  };
+  if (isMapped(point)) return true;
+  for (int courseDeg = 0; courseDeg < 360; courseDeg += 45) {
+    if (isMapped(OffsetPoint(point, kBesideM, courseDeg))) return true;
+  }
+  return false;
+}
+
 std::vector<int> ChartTable::FindNeighbours(GeoPoint place, double distanceM) const {
   std::vector<int> charts;
   const auto add = [&](GeoPoint point) {

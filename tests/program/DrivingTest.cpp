@@ -58,17 +58,34 @@ TEST_F(Driving, TwoTapsMakeARouteAndAThirdDrivesIt) {
 }
 
 TEST_F(Driving, ATripCanBePlannedWhileTheCarIsBeyondTheMaps) {
-  const GeoPoint home = {44.07, -121.31};
-  Stand(home, 2);
-  story.Do([this] {
-    GetApp().SetRouteStart(town);
-    GetApp().SetRouteFinish(OffsetPoint(town, 600, 45));
-  });
-  Stand(home, 60);
-  EXPECT_TRUE(GetApp().IsRoute());
-  EXPECT_EQ(ScreenName(), u"");
-  EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, town), 2000);
-  EXPECT_LT(GeoDistanceM(GetApp().GetCarPosition().point, home), 10) << "what friends and the trip computer are told";
+  // In America, between the maps, and where only the map of everything shows the sea.
+  for (const GeoPoint home : {GeoPoint{44.07, -121.31}, GeoPoint{48.2, 16.37}, GeoPoint{48.85, 2.35}}) {
+    Stand(home, 2);
+    story.Do([this] { GetApp().SetRouteFinish(OffsetPoint(town, 600, 45)); });
+    Stand(home, 1);
+    EXPECT_TRUE(ScreenShows(u"No route was found")) << home.lon;
+    CloseScreens(story);
+    story.Do([this] { GetApp().SetRouteStart(town); });
+    Stand(home, 60);
+    EXPECT_TRUE(GetApp().IsRoute()) << home.lon;
+    EXPECT_EQ(ScreenName(), u"");
+    EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, town), 2000) << home.lon;
+    EXPECT_LT(GeoDistanceM(GetApp().GetCarPosition().point, home), 10) << "what friends and the trip computer are told";
+    story.Do([] { GetApp().DeleteRoute(); });
+  }
+}
+
+TEST_F(Driving, WhoeverDrivesOffTheMapsOrAsksForTheCarSeesIt) {
+  const GeoPoint edge = {46.5, -14.309}, sea = {46.5, -14.35};
+  const auto isSeen = [] { return GeoDistanceM(View().GetCameraState().centre, Car().fix) < 100; };
+  Drive(story, {edge, sea});
+  EXPECT_TRUE(isSeen());
+  story.Do([this] { GetApp().ShowPointAt(town); });
+  Stand(sea, 60);
+  EXPECT_FALSE(isSeen());
+  story.Command(u"navPanel_mf_invoke");
+  Stand(sea, 5);
+  EXPECT_TRUE(isSeen());
 }
 
 TEST_F(Driving, WithoutAnyMapsTheCarIsFollowed) {

@@ -50,9 +50,11 @@ void AppRoute::TickNoWayMessage() {
   if (!awaitsOutcome_ || !Manager()) return;
   const RouteOutcome outcome = Manager()->GetOutcome();
   if (outcome == RouteOutcome::kWhole) awaitsOutcome_ = false;
-  if (!awaitsOutcome_ || outcome == RouteOutcome::kNotTried || IsMapCovered()) return;
+  // Where the car is beyond the maps, it would be in vain to wait for a position that a route can begin at.
+  const bool waits = outcome == RouteOutcome::kNotTried && (View()->Car().IsOnMaps() || !Points()->GetFinish().IsSet());
+  if (!awaitsOutcome_ || waits || IsMapCovered()) return;
   awaitsOutcome_ = false;
-  ShowMessage(outcome == RouteOutcome::kNoWay ? u"@say_no_route" : u"@say_route_incomplete");
+  ShowMessage(outcome == RouteOutcome::kPartial ? u"@say_route_incomplete" : u"@say_no_route");
 }
 
 void AppRoute::SetRouteStart(GeoPoint point) {

@@ -7,7 +7,9 @@
 #include "TrUtils/Geo.h"
 #include "TrUtils/logs/ErrorLog.h"
 #include "VmJCore/Route/RouteManager.h"
+#include "core/TrApp.h"
 #include "gpsrx/GpsState.h"
+#include "mapdata/MapsDocument.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/TrUserMove.h"
@@ -60,6 +62,7 @@ void CarTracker::ProcessFix() {
 
 void CarTracker::LosePosition(NaviState::Position state) {
   SetState(state);
+  isOnMaps_ = true;
   ForgetDriving();
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.Params().followCar = false;
@@ -80,10 +83,12 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
       .noPosition = fix.flag != 0,
       .isSimulated = simulating_,
       .ageMs = fix.ageMs};
-  // Beyond the maps no route begins at the car, and the view doesn't follow it. So trips can be planned from anywhere.
-  const bool isOnMaps = view_.CanMoveTo(measured.position);
+  // Beyond the maps no route begins at the car, and the view doesn't go there by itself. So trips can be planned from
+  // anywhere, and whoever drives off the maps still sees the car.
+  const bool isOnMaps = FindWhetherOnMaps(measured.position);
   if (std::exchange(isOnMaps_, isOnMaps) != isOnMaps) ++stateChanges_;
-  if (!isOnMaps) view_.Params().followCar = false;
+  const bool isFound = !view_.Params().navi.HasFix();
+  if (!isOnMaps && (isFound || !view_.CanMoveTo(measured.position))) view_.Params().followCar = false;
   jRouteManager* routes = view_.GetRouteManager();
   const bool isGuided =
       routes && routes->CalcStateOnRoute(isOnMaps ? measured : RouteEndpoint(), platform::TickCount());
@@ -106,6 +111,16 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
   if (!foundAt_.IsSet()) foundAt_ = car.fix;
   hasDriven_ = hasDriven_ || (fix.speedKmh >= kMovingKmh && GeoDistanceM(foundAt_, car.fix) > kDrivenM);
   view_.CheckWarnings(car.shown, hasDriven_ ? car.courseDeg : RouteEndpoint().courseDeg, car.speedKmh);
+}
+
+bool CarTracker::FindWhetherOnMaps(GeoPoint point) const {
+  constexpr double kOnWayM = 200;
+  const MapsDocument* maps = GetApp().GetMapsDocument();
+  if (!maps || maps->GetChartCount() == 0 || maps->IsMapped(point)) return true;
+  // The route may lead over the sea, by a ferry or a bridge.
+  RouteEndpoint onRoute;
+  return view_.GetRouteManager() && view_.GetRouteManager()->GetRouteView().GetRoutePosition(onRoute) &&
+         GeoDistanceM(onRoute.position, point) < kOnWayM;
 }
 
 void CarTracker::SetState(NaviState::Position state) {

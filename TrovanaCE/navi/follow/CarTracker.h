@@ -24,7 +24,7 @@ public:
   bool Step(uint32_t now);
   // Grows with every change of the position state.
   uint32_t CountStateChanges() const { return stateChanges_; }
-  // False while the receiver tells a place beyond the maps.
+  // False while the receiver tells a place beyond the maps. The view may show it there, if the user wants that.
   bool IsOnMaps() const { return isOnMaps_; }
   // The receiver's speed; -1 without a fix.
   double GetSpeedKmh() const;
@@ -42,6 +42,7 @@ private:
   void TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest);
   void LosePosition(NaviState::Position state);
   void ForgetDriving();
+  bool FindWhetherOnMaps(GeoPoint point) const;
   void SetState(NaviState::Position state);
 
   void SimulationStep(uint32_t now);

@@ -47,7 +47,7 @@ void TrAutoScale::TimerStep(uint32_t now) {
 bool TrAutoScale::IsFollowCar() const { return view_.Params().followCar; }
 
 void TrAutoScale::SetFollowCar(bool on) {
-  if (on == IsFollowCar() || (on && !view_.Car().IsOnMaps())) return;
+  if (on == IsFollowCar()) return;
   if (on) {
     JumpToCar();
     view_.Params().followCar = true;
@@ -89,7 +89,7 @@ void TrAutoScale::ResumeWhenDue(uint32_t now) {
     return;
   }
   seenStateChanges_ = view_.Car().CountStateChanges();
-  if (view_.Params().navi.HasFix()) SetFollowCar(true);
+  if (view_.Params().navi.HasFix() && view_.Car().IsOnMaps()) SetFollowCar(true);
 }
 
 void TrAutoScale::OnUserChange(unsigned what) {

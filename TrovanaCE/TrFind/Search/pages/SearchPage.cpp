@@ -8,6 +8,7 @@
 #include "TrUtils/text/WideString.h"
 #include "controls/keyboard/Keyboard.h"
 #include "core/TrApp.h"
+#include "mapdata/MapsDocument.h"
 #include "mapview/TrView.h"
 #include "navi/TrUserMove.h"
 #include "skin/ScreenPalette.h"
@@ -221,7 +222,9 @@ const TrScaleTable& SearchPage::Scales() const {
 
 GeoPoint SearchPage::GetViewPoint() const {
   const GeoPoint car = GetApp().GetCarPosition().point;
-  return view_ && view_->IsInAtlas(car) ? car : mainCamera_ ? mainCamera_->centre : GetApp().GetCameraState();
+  const MapsDocument* maps = GetApp().GetMapsDocument();
+  if (car.IsSet() && maps && maps->IsMapped(car)) return car;
+  return mainCamera_ ? mainCamera_->centre : GetApp().GetCameraState();
 }
 
 GeoPoint SearchPage::GetMapCentre() const { return mapCell_ ? mapCell_->GetCentre() : GeoPoint{}; }
