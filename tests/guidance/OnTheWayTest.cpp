@@ -171,6 +171,40 @@ TEST_F(OnTheWay, ACarOnTheMotorwayIsNotSentBackByTheCoarseChart) {
   EXPECT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), 6475, 20);
 }
 
+// The town's chart has no road graph, so the car drives by the country's. Its destination lies behind it.
+TEST_F(OnTheWay, ACarThatOnlyTheCoarseChartKnowsTheRoadsOfIsNotToldToTurnOnTheSpot) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  town.hasRoadGraph = false;
+  for (LandChart* chart : {&town, &country}) {
+    chart->Road({{-2000, 0}, {1000, 0}});
+    chart->Road({{1000, 0}, {2000, 0}});
+  }
+  Open({town, country});
+  Drive(500, 570);
+  land->points.SetFinish(PlaceAt({-1500, 0}));
+  land->manager->MakeRoute();
+  EXPECT_GT(land->manager->GetRouteView().GetDistanceToEnd(), 2500);
+}
+
+// The town's halves are joined only outside its chart, and the coarse one lacks the street that the car is on.
+TEST_F(OnTheWay, ACarIsNotLedAstrayOnAWayRoundOutsideTheChartEither) {
+  LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);
+  for (LandChart* chart : {&town, &country}) {
+    for (const double x : {0, 1000, 2000}) chart->Road({{x, 0}, {x + 1000, 0}});
+    chart->Road({{1000, 0}, {940, 60}, {940, 2900}});
+    chart->Road({{3100, -500}, {2000, -500}});
+  }
+  town.Road({{3000, 0}, {3100, 0}});
+  town.Road({{1000, 0}, {1000, 300}, {2000, 300}, {2000, 0}});
+  country.Road({{3000, 0}, {3100, 0}, {3100, -500}});
+  country.Road({{940, 2900}, {8000, 2900}, {8000, -500}, {3100, -500}});
+  Open({town, country});
+  for (double y = 100; y < 150; y += 10) Fix({1000, y}, 36, 0);
+  land->points.SetFinish(PlaceAt({2500, -500}));
+  land->manager->MakeRoute();
+  EXPECT_LT(land->manager->GetRouteView().GetDistanceToEnd(), 4000);
+}
+
 // The next chart takes over only at the border, when the car is nearly there. The yard behind the turn is named then.
 TEST_F(OnTheWay, ATurnRightBehindABorderIsToldLikeAnyOther) {
   LandChart town({-1000, -1000}, {3000, 1000}), country({-5000, -5000}, {10000, 5000}, true);

@@ -139,23 +139,28 @@ const jRouteRecord* WayOverRoads(std::span<const jRouteRecord> chain) {
   return way != chain.end() ? &*way : nullptr;
 }
 
-AssembledLeg RouteOver(const RouteContext& context, const jRouteSegment& leg, int chart, const RouteLegEnd& start) {
+// With allCuts, each end has to be reached over its own chart.
+AssembledLeg RouteOver(const RouteContext& context, const jRouteSegment& leg, int chart, const RouteLegEnd& start,
+                       bool allCuts) {
   std::vector<jRouteRecord> chain = MakeMapChain(context, chart, start, leg.finish);
   const jRouteRecord* const way = WayOverRoads(chain);
   CutLeg cut(context, leg, chart);
-  if (way && cut.FindCuts(*way)) return cut.Route();
+  const bool isCut = way && cut.FindCuts(*way);
+  if (allCuts) return way && cut.HasAllCuts() ? cut.Route() : AssembledLeg();
+  if (isCut) return cut.Route();
   const bool isFound = !chain.empty();
   return {std::move(chain), isFound};
 }
 
 // The covering chart may lack the road that the car is on, and then its course leads astray there. Where it doesn't, it
-// spares the driver a U-turn.
-AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart) {
-  AssembledLeg made = RouteOver(context, leg, chart, leg.start);
+// spares the driver a U-turn. Only a way that begins on the car's own chart can do without it there.
+AssembledLeg RouteLeg(const RouteContext& context, const jRouteSegment& leg, int chart, bool allCuts = false) {
+  AssembledLeg made = RouteOver(context, leg, chart, leg.start, allCuts);
   if (leg.start.chart == chart || leg.start.courseDeg == kUnset) return made;
   RouteLegEnd start = leg.start;
   start.courseDeg = kUnset;
-  AssembledLeg other = RouteOver(context, leg, chart, start);
+  AssembledLeg other = RouteOver(context, leg, chart, start, allCuts);
+  if (other.records.empty() || other.records.front().chart != leg.start.chart) return made;
   const auto costOf = [&context](const AssembledLeg& way) {
     double cost = way.isWhole ? 0 : 1e9;
     for (const jRouteRecord& record : way.records) cost += CostOf(record, context.settings);
@@ -190,11 +195,7 @@ AssembledLeg RouteFromOutside(const RouteContext& context, const jRouteSegment& 
   for (const auto& [takesStart, takesFinish] : choices) {
     if ((takesStart && !start) || (takesFinish && !finish)) continue;
     const jRouteSegment leg = {takesStart ? *start : asked.start, takesFinish ? *finish : asked.finish, chart};
-    const std::vector<jRouteRecord> chain = MakeMapChain(context, chart, leg.start, leg.finish);
-    const jRouteRecord* const way = WayOverRoads(chain);
-    CutLeg cut(context, leg, chart);
-    if (way) cut.FindCuts(*way);
-    AssembledLeg made = way && cut.HasAllCuts() ? cut.Route() : AssembledLeg();
+    AssembledLeg made = RouteLeg(context, leg, chart, true);
     if (!made.isWhole) continue;
     if (takesStart) made.records.front().start.point = asked.start.point;
     if (takesFinish) made.records.back().finish.point = asked.finish.point;
