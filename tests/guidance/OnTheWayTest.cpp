@@ -8,6 +8,7 @@
 #include "VmJCore/Route/roads/EdgeProjection.h"
 #include "VmJCore/Route/roads/MapRouter.h"
 #include "VmJCore/Route/roads/RouteMapSet.h"
+#include "VmJCore/Route/traffic/TariRecord.h"
 #include "guidance/Guidance.h"
 #include "mapdata/MapFolder.h"
 #include "platform/Clock.h"
@@ -203,6 +204,36 @@ TEST_F(OnTheWay, ACarIsNotLedAstrayOnAWayRoundOutsideTheChartEither) {
   land->points.SetFinish(PlaceAt({2500, -500}));
   land->manager->MakeRoute();
   EXPECT_LT(land->manager->GetRouteView().GetDistanceToEnd(), 4000);
+}
+
+TEST_F(OnTheWay, AWalkerMayTurnRoundAtAnySpeed) {
+  LandChart town({-1000, -1000}, {3000, 1000});
+  town.Road({{0, 0}, {2000, 0}});
+  Open({town});
+  Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
+  for (const double speedKmh : {0, 4, 7}) {
+    Drive(500, 520, speedKmh + 1);
+    Fix({520, 0}, speedKmh, 90);
+    land->points.SetFinish(PlaceAt({100, 0}));
+    land->manager->MakeRoute();
+    EXPECT_NEAR(land->manager->GetRouteView().GetDistanceToEnd(), 420, 20) << speedKmh;
+  }
+}
+
+TEST_F(OnTheWay, AWalkIsNoPartOfTheDriveThatFollows) {
+  LandChart town({-1000, -1000}, {3000, 1000});
+  town.Road({{0, 0}, {1000, 0}});
+  town.Road({{1000, 0}, {2000, 0}});
+  Open({town});
+  Drive(100, 200);
+  Set([](RouteSettingsRecord& settings) { settings.routeType = kWalkingRoute; });
+  Drive(200, 320, 4);
+  Set([](RouteSettingsRecord& settings) { settings.routeType = kFastestRoute; });
+  Drive(320, 1900);
+  std::vector<TariRecord> passages;
+  land->manager->Passages().AppendPassages(passages);
+  ASSERT_FALSE(passages.empty());
+  for (const TariRecord& passage : passages) EXPECT_LT(passage.exitTime - passage.entryTime, 80u);
 }
 
 // The next chart takes over only at the border, when the car is nearly there. The yard behind the turn is named then.

@@ -35,7 +35,12 @@ public:
 
   // The oldest first. When nobody takes them, the oldest are dropped.
   bool PopPassage(PassageRecord& passage);
-  void ClearPassages() { queue_.clear(); }
+  // The car wasn't driven so far.
+  void ClearPassages() {
+    queue_.clear();
+    entry_ = standstill_ = {};
+    ForgetMovement();
+  }
 
   // True once for each standstill about which the driver should be asked.
   bool TakeJamSuspicion();

@@ -90,6 +90,13 @@ bool jRouteMaker::HasNoDestination() const {
 bool jRouteMaker::Make(MakeReason reason, const RouteEndpoint* position) {
   ++makeCounter_;
   if (position && !position->position.IsSet()) position = nullptr;
+  // A walker may set off in either direction.
+  RouteEndpoint walker;
+  if (position && settings_.routeType == kWalkingRoute) {
+    walker = *position;
+    walker.courseDeg = RouteEndpoint().courseDeg;
+    position = &walker;
+  }
   std::vector<jRouteRecord> old = std::exchange(records_, {});
   const size_t oldPassed = std::exchange(passed_, 0);
   const GeoRect oldBounds = std::exchange(bounds_, {});
@@ -139,9 +146,7 @@ bool jRouteMaker::MakeFromRouteSet(MakeReason reason, const RouteEndpoint* posit
   if (reason == MakeReason::kNewJams) return RecalcRoute(covering, position, std::span(old).subspan(passed));
   // The roads ahead have changed, even when the car still stands where the route begins.
   if (reason == MakeReason::kBypass && !legs_.empty()) legs_.erase(legs_.begin());
-  // A walker may set off in either direction.
-  const bool forceCourse = settings_.routeType != kWalkingRoute &&
-                           (reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart);
+  const bool forceCourse = reason == MakeReason::kNewSettings || reason == MakeReason::kBetterChart;
   MakeWithReuse({points, covering, position, forceCourse, settings_.detailedRoute}, old);
   return true;
 }
