@@ -59,6 +59,7 @@ void AppRoute::TickNoWayMessage() {
 
 void AppRoute::SetRouteStart(GeoPoint point) {
   if (!Points()) return;
+  if (GetReplayState()) StopReplay();  // The route would go on beginning at the simulated car.
   Points()->SetStart(point);
   OnPointsChanged();
   RequestRouteMapUpdates();

@@ -38,9 +38,10 @@ private:
   }
 
   void OnEdit() override {
-    const BookmarkGroup* group = SelectedRoute();
-    if (!group) return;
-    store_.SetCurrent(*group);
+    if (!SelectedRoute()) return;
+    const BookmarkGroup chosen = *SelectedRoute();
+    if (GetApp().GetReplayState()) GetApp().StopReplay();  // It would give the route the old one's start.
+    store_.SetCurrent(chosen);
     SetChanged();
     GetApp().RebuildRoute();
     CloseWith({});
