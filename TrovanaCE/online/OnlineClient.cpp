@@ -123,7 +123,9 @@ void TrOnlineClient::AskUser(std::u16string_view question, const std::function<v
 void TrOnlineClient::AskAboutHelp() {
   if (!messages_.IsWaiting(Code::kSos)) return;
   const auto question =
-      Localize(u"@ask_still_in_need", u"Your call for help may not have got through. Do you still need help?");
+      messages_.IsEnabled()
+          ? Localize(u"@ask_still_in_need", u"Your call for help may not have got through. Do you still need help?")
+          : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?");
   AskUser(question, [this](MessageAnswer answer) {
     if (answer != MessageAnswer::kNo && messages_.IsEnabled()) return helpLateSince_.reset();
     const bool hasArrived = !messages_.IsWaiting(Code::kSos);

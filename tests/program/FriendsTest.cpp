@@ -420,7 +420,7 @@ TEST_F(Friends, ACallForHelpGoesOutWhenTheServicesAreOnAgainBeforeItsUserHasAnsw
   Answer(u"hasn't got through yet");
   server.SetFault("sosa", {});
   story.Do([] { GetApp().SetPagingActive(false); });
-  ASSERT_TRUE(WaitFor(u"Do you still need help?"));
+  ASSERT_TRUE(WaitFor(u"Call again?"));
   story.Do([] { GetApp().SetPagingActive(true); });
   story.Wait(60'000);
   EXPECT_EQ(server.Get("sos.txt"), "|1|Ann|||\n");
@@ -440,10 +440,10 @@ TEST_F(Friends, ACallForHelpThatWaitsWhileOnlineIsSwitchedOffIsAskedAboutUntilTh
       GetApp().SetReceiveUpdates(false);
       GetApp().SetPagingActive(false);
     });
-    ASSERT_TRUE(WaitFor(u"Do you still need help?"));
+    ASSERT_TRUE(WaitFor(u"Call again?"));
     story.Wait(400'000);  // By now the call has failed, and no other follows.
     if (restarts) story.Restart();
-    Answer(u"may not have got through", u"@g_no");
+    Answer(u"Call again?", u"@g_no");
     story.Wait(5000);
     EXPECT_FALSE(TopScreen());
     story.Do([] {
