@@ -19,6 +19,7 @@
 #include "platform/Clock.h"
 #include "platform/Messages.h"
 #include "support/Navigator.h"
+#include "support/PowerCut.h"
 #include "support/StoryDrive.h"
 #include "support/StoryScreens.h"
 #include "support/TestServer.h"
@@ -402,8 +403,16 @@ TEST_F(TrafficTest, ADriveIsNotReportedInTheNameOfWhoeverLogsInNext) {
   server.SetFault("passages", {Fault::kRefuse});
   DriveRoute(story, Access(), 90);
   story.Restart();
+  PowerCut power;
   story.Do([] { GetApp().SetLogin(u"carl"); });
+  story.Wait(5000);
+  story.Do([] { GetApp().SaveSettings(true); });
+  power.Cut();
+  story.Stop();
+  power.Restore();
   server.SetFault("passages", {});
+  ASSERT_TRUE(story.Start());
+  EXPECT_EQ(GetApp().GetLogin(), u"carl");
   story.Wait(70'000);
   server.Exchanges("passages");
   EXPECT_EQ(server.Get("passages.txt"), "");

@@ -118,6 +118,9 @@ void TariRecordList::Collect() {
   if (!before.empty() && before != login_) Clear();
 }
 
+// The power may go soon after a change of the login, and the next start couldn't tell whose drives the file holds.
+bool TariRecordList::IsDueNow() { return login_ != GetApp().GetLogin(); }
+
 Job* TariRecordList::CreateJob() {
   Collect();
   if (records_.empty() || !GetApp().IsReceiveUpdates()) return nullptr;

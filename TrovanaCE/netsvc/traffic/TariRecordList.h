@@ -17,6 +17,7 @@ private:
 
   Job* CreateJob() override;
   uint32_t GetPeriod() override { return 30'000; }
+  bool IsDueNow() override;
   std::string GetTaskName() override { return "TARI"; }
   void Collect();
   void Clear();
