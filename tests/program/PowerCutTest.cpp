@@ -5,6 +5,7 @@
 #include "TrUtils/Geo.h"
 #include "VmJCore/Route/saved/SavedRoutes.h"
 #include "core/TrApp.h"
+#include "online/taxi/TaxiService.h"
 #include "support/PowerCut.h"
 #include "support/StoryDrive.h"
 #include "support/StorySearch.h"
@@ -73,6 +74,23 @@ TEST(PowerCut, LeavesTheNameInACallForHelp) {
   ASSERT_TRUE(TopScreen());
   CutPower(story, power);
   EXPECT_EQ(GetApp().GetPersonalName(), u"Anna");
+}
+
+TEST(PowerCut, LeavesTheNameInATaxiOrder) {
+  Story story;
+  PowerCut power;
+  Fix(story, {46.5, -14});
+  story.Wait(1000);
+  OpenMenu(story);
+  CloseScreens(story);
+  OpenMenu(story, u"taxi_user");
+  TapOn(story, u"Next");
+  Choose(story, u"@taxi_user_name_def");
+  Type(story, u"Anna");
+  story.Press(kKeyEnter);
+  TapOn(story, u"Later");
+  CutPower(story, power);
+  EXPECT_EQ(TaxiService::Get()->Order().userName, u"Anna");
 }
 
 TEST(PowerCut, LeavesTheDrivenDistance) {

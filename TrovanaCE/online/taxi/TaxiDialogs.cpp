@@ -112,6 +112,8 @@ std::optional<TaxiRequest> ShowTaxiOrderView(TrDialog* parent, TaxiOrder& order)
   TaxiOrderView view(parent, order);
   if (!view.Run().empty()) return {};
   const TaxiRequest request = view.Commit();
+  GetApp().SetSettingsChanged();
+  GetApp().SaveSettings(false);  // The menu may still be open when the ignition goes off.
   return view.IsConfirmed() ? std::optional(request) : std::nullopt;
 }
 
