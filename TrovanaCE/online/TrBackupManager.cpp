@@ -16,9 +16,9 @@
 namespace {
 
 constexpr std::u16string_view kFavourites = u"Bookmark", kSettings = u"Setting", kQuickMenu = u"QMenu";
-// A backup may come from another device, whose receiver and screen are others.
-constexpr std::u16string_view kOfTheDevice[] = {u"subset_COM_port", u"subset_COM_speed", u"subset_screensize",
-                                                u"subset_mapsdir", u"subset_dialup_list"};
+// A backup may come from another device, whose receiver, screen and program are others.
+constexpr std::u16string_view kOfTheDevice[] = {u"subset_COM_port", u"subset_COM_speed",   u"subset_screensize",
+                                                u"subset_mapsdir",  u"subset_dialup_list", u"programver"};
 
 std::string_view AsText(ByteSpan data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 

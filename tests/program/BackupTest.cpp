@@ -90,15 +90,26 @@ TEST_F(Backup, SettingsThatComeBackDoNotShowTheCarToFriendsAgain) {
 
 TEST_F(Backup, SettingsOfAnotherDeviceLeaveReceiverAndScreenAlone) {
   Start();
-  story.Do([] { GetApp().SetComPort(1); });
+  story.Do([] { GetApp().SetComPort(1), GetApp().SetPersonalName(u"Ann"); });
   Upload(u"settings_upload");
+  const std::string file = StoredFiles().at(0), present("7\0.\0003\0.", 7), older("7\0.\0002\0.", 7);
+  std::string stored = server.Get(file);
+  ASSERT_NE(stored.find(present), stored.npos);
+  stored.replace(stored.find(present), present.size(), older);  // That device has an older program, too.
+  MemoryByteStream backup;
+  backup.Write(stored.data(), stored.size());
+  server.Put(file, backup.Bytes());
+
   story.Resize({480, 272});
-  story.Do([] { GetApp().SetComPort(3); });
+  story.Do([] { GetApp().SetComPort(3), GetApp().SetPersonalName({}); });
   const double inches = GetApp().GetScreenSize();
   Ask(u"settings_download");
   Answer(u"@say_data_get_succes");
   EXPECT_EQ(GetApp().GetComPort(), 3);
   EXPECT_EQ(GetApp().GetScreenSize(), inches);
+  story.Restart();
+  EXPECT_EQ(GetApp().GetComPort(), 3);
+  EXPECT_EQ(GetApp().GetPersonalName(), u"Ann");
 }
 
 TEST_F(Backup, TheQuickMenuComesBackWithItsEmptySlots) {
