@@ -166,11 +166,11 @@ void SearchPOIPage::ChooseChart() {
 
 // A user who chooses again wants the earlier area, not the surroundings of the rejected place.
 void SearchPOIPage::ReturnToArea() {
-  using enum SearchWhere;
-  for (const SearchWhere where : {kNearFinish, kAlongRoute, kAlongRouteRight}) {
-    if (state_.Where != GetSearchWhereText(where)) continue;
-    return TakeWhere(GetApp().HasRoutePoints() ? where : kNearCar);  // The route may be another one by now, or over.
-  }
+  // The route may be another one by now, or over.
+  const bool isNearFinish = state_.Where == GetSearchWhereText(SearchWhere::kNearFinish);
+  if ((isNearFinish || state_.bSearchByRoute != 0) && !GetApp().HasRoutePoints())
+    return TakeWhere(SearchWhere::kNearCar);
+  if (isNearFinish) return TakeWhere(SearchWhere::kNearFinish);
   if (!HasPlace()) return FixArea();
   ClearChosenPoi(state_);
   if (area_) state_ = *area_;
