@@ -441,8 +441,16 @@ TEST_F(Driving, ARecordedTrackShowsAndReplays) {
   EXPECT_LT(GeoDistanceM(Car().fix, town), 30);
   story.Wait(15'000);
   EXPECT_GT(GeoDistanceM(Car().fix, town), 60);
-  TapOn(story, u"route_replay_stop");
+  // The second half of a double tap doesn't hit the map, where the button was.
+  const MapRect button = FindCell(u"route_replay_stop")->GetMarginRect();
+  const ScreenPoint middle = {(button.left + button.right) / 2, (button.top + button.bottom) / 2};
+  for (int tap = 0; tap < 2; ++tap, story.Wait(90)) {
+    story.Post(SystemMessageId::kMouseDown, middle.x, middle.y);
+    story.Wait(60);
+    story.LiftFinger(middle);
+  }
   EXPECT_FALSE(GetApp().GetReplayState());
+  EXPECT_EQ(ScreenName(), u"");
 }
 
 TEST_F(Driving, ADriveRecordedInAnotherTownIsShownThere) {

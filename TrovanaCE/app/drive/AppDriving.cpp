@@ -4,6 +4,7 @@
 #include "TrUtils/text/Format.h"
 #include "app/Shared.h"
 #include "core/CoreUtils.h"
+#include "core/InputGuard.h"
 #include "gpsrx/TrackLog.h"
 #include "navi/NaviRoute.h"
 #include "navi/NaviWarnings.h"
@@ -128,6 +129,8 @@ void AppDriving::ReplayRoute() {
 }
 
 void AppDriving::StopReplay() {
+  // The second half of a double tap would hit the map below the button, or start the drive again.
+  GetInputGuard().OnNewScreen();
   if (View()) View()->Car().StopSimulation();
   SetBacklight(false);
 }
