@@ -462,6 +462,37 @@ TEST_F(Driving, ADriveRecordedInAnotherTownIsShownThere) {
   EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), {46.41, -13.63}), 50);
 }
 
+// At the desk there is no reception.
+TEST_F(Driving, TheDriveThatIsBeingRecordedIsShownAgainAfterAnother) {
+  story.Do([] { GetApp().SetGpsOn(true), GetApp().SetTrackOn(true); });
+  Drive(story, {town, OffsetPoint(town, 200, 45)});
+  story.Device().Write("Tracks/holiday.plt", "Track\nWGS 84\n\n\n0,2\n0\n46.41,-13.63,0\n46.42,-13.64,0\n");
+  story.Wait(140'000);
+  story.Command(u"tracks");
+  Choose(story, u"holiday");
+  if (TopScreen()) TapOn(story, u"load");
+  story.Wait(20'000);
+  ASSERT_GT(GeoDistanceM(GetApp().GetCameraState(), town), 10'000);
+  story.Command(u"tracks");
+  TapOn(story, u"load");
+  story.Wait(20'000);
+  EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), town), 300);
+}
+
+TEST_F(Driving, ADriveIsShownWhoseRecordingBeganWithoutAPosition) {
+  const GeoPoint away = OffsetPoint(town, 5000, 45);
+  story.Do([] { GetApp().SetTrackOn(true); });
+  for (int i = 0; i < 2; ++i) story.Command(u"navPanel_mf_invoke"), story.Wait(2000);  // It searches, and gives up.
+  story.Command(u"navPanel_mf_invoke");
+  Drive(story, {away, OffsetPoint(away, 200, 45)});
+  story.Do([] { GetApp().SetTrackOn(false); });
+  Stand(town, 70);
+  story.Command(u"tracks");
+  TapOn(story, u"load");
+  story.Wait(2000);
+  EXPECT_LT(GeoDistanceM(GetApp().GetCameraState(), away), 50);
+}
+
 // Through a whole drive the panel and the voice tell the same turn, in every mode of the camera.
 TEST_F(Driving, ArrowVoiceAndDistanceAgreeAndTheMapFollows) {
   int turnsSaid = 0;

@@ -1,5 +1,7 @@
 #include "screens/drive/TracksDlg.h"
 
+#include <span>
+
 #include "TrUtils/files/Paths.h"
 #include "TrUtils/text/Format.h"
 #include "TrUtils/text/WideString.h"
@@ -55,17 +57,21 @@ private:
     if (!ReadSelected(isCurrent)) return;
     layer_.SetTracks(isCurrent ? nullptr : &log_.GetTracks());
     layer_.SetTrack(isCurrent ? &log_.GetCurrentTrack() : nullptr);
-    if (!isCurrent) ShowStart();
+    // The map may be in another town. A drive that goes on is where the map follows the car.
+    if (!isCurrent) {
+      ShowStart(log_.GetTracks());
+    } else if (!GetApp().IsFollowCar()) {
+      ShowStart({&log_.GetCurrentTrack(), 1});
+    }
     CloseWith({});
   }
 
-  // The drive may have been in another town than the car is now.
-  void ShowStart() const {
-    const std::vector<TrackRecord>& tracks = log_.GetTracks();
-    if (tracks.empty() || tracks.front().points.empty()) return;
-    const TrackPoint& start = tracks.front().points.front();
-    GetApp().ShowPointAt({start.latitude, start.longitude});
-    GetApp().SetRouteMode(FollowPause::kNormal);
+  static void ShowStart(std::span<const TrackRecord> tracks) {
+    for (const TrackRecord& track : tracks) {
+      if (track.points.empty()) continue;  // The receiver was switched off before it had found the car.
+      GetApp().ShowPointAt({track.points.front().latitude, track.points.front().longitude});
+      return GetApp().SetRouteMode(FollowPause::kNormal);
+    }
   }
 
   void Replay() {
