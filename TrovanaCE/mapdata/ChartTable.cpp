@@ -70,14 +70,16 @@ bool ChartTable::IsPointInChart(int chart, GeoPoint point) const {
 }
 
 bool ChartTable::IsMapped(GeoPoint point) const {
-  constexpr double kBesideM = 200;  // The receiver errs, and roads may run a little beyond their chart's border.
-  const auto isMapped = [this](GeoPoint place) {
-    const ChartRecord* chart = GetChart(FindChartAt(place));
-    return chart && (!chart->Has(ChartRecord::kGeneralMap) || chart->roadElements != 0);
+  const auto isMap = [this](int chart) {
+    return !charts_[chart].Has(ChartRecord::kGeneralMap) || charts_[chart].roadElements != 0;
   };
-  if (isMapped(point)) return true;
-  for (int courseDeg = 0; courseDeg < 360; courseDeg += 45) {
-    if (isMapped(OffsetPoint(point, kBesideM, courseDeg))) return true;
+  const int here = FindChartAt(point);
+  if (here != -1 && isMap(here)) return true;
+  // The receiver errs, and roads may run a little beyond their chart's border. Where there isn't even a general map, a
+  // route begins at the next road, which may be that of a neighbouring town.
+  for (const double distanceM : {200, 1000, 5000}) {
+    if (std::ranges::any_of(FindNeighbours(point, distanceM), isMap)) return true;
+    if (here != -1) break;
   }
   return false;
 }

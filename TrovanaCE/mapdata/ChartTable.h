@@ -87,7 +87,7 @@ public:
   // The chart that holds most of the points, and the anchor when there is one.
   int FindChartForPoints(std::span<const GeoPoint> points, std::optional<GeoPoint> anchor = {}) const;
   bool IsPointInChart(int chart, GeoPoint point) const;
-  // False beyond all charts, and where only a general map without roads tells land from sea.
+  // False away from all charts, and where only a general map without roads tells land from sea.
   bool IsMapped(GeoPoint point) const;
   // The chart that answers for the place, and behind it those that answer for places so far from it.
   std::vector<int> FindNeighbours(GeoPoint place, double distanceM) const;

@@ -101,7 +101,6 @@ public:
   void SetUserPitch(double pitchDeg) { userPitch_ = pitchDeg; }
 
   bool IsInAtlas(GeoPoint centre) const;
-  bool CanMoveTo(GeoPoint centre) const;  // True without any charts.
 
   // ---- Animated moves
   // Returns false when the move was cut short, which still leaves the camera at its target. It also returns false,
@@ -182,6 +181,7 @@ private:
   void DrawScene() override;
 
   // The camera
+  bool CanMoveTo(GeoPoint centre) const;
   void ZoomTo(std::optional<uint32_t> scale);
   void ZoomFlat(std::optional<uint32_t> scale);
   void PitchTo(uint32_t pitchDeg, std::optional<uint32_t> scale);

@@ -234,7 +234,10 @@ bool TrNaviView::BeginUpdate(UpdateLevel) {
     return true;
   }
   if (asleep_) return false;
-  if (GetMaps() && !GetMaps()->GetAtlasBounds().IsEmpty() && !IsInAtlas(GetCameraState().centre)) ShowFirstChart();
+  // Only a car may lead the camera off the maps.
+  const bool followsCar = Params().followCar && Params().navi.HasFix();
+  if (!followsCar && GetMaps() && !GetMaps()->GetAtlasBounds().IsEmpty() && !IsInAtlas(GetCameraState().centre))
+    ShowFirstChart();
   const MapRect screen = {0, 0, GetDevice()->GetWidth(), GetDevice()->GetHeight()};
   SetViewRect(panels_->GetMapRect().IsEmpty() ? screen : panels_->GetMapRect(), true);
   // Every frame shows the car where it is at this moment, also in the middle of an animation.
@@ -258,7 +261,7 @@ void TrNaviView::LeaveOutForDriver() {
 
 void TrNaviView::KeepCarAtAnchor() {
   const MapPoint before = GeoToMap(GetCameraState().centre);
-  SetCamera({.centre = Params().navi.shown});
+  SetCamera({.centre = Params().navi.shown}, false);
   if (GeoToMap(GetCameraState().centre) != before) ForgetCopy();
 }
 

@@ -10,6 +10,7 @@
 #include "geo/SpeedColours.h"
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
+#include "navi/follow/CarTracker.h"
 #include "navi/screen/TrMapScreen.h"
 #include "skin/TrResources.h"
 #include "support/StoryDrive.h"
@@ -76,16 +77,53 @@ TEST_F(Driving, ATripCanBePlannedWhileTheCarIsBeyondTheMaps) {
 }
 
 TEST_F(Driving, WhoeverDrivesOffTheMapsOrAsksForTheCarSeesIt) {
-  const GeoPoint edge = {46.5, -14.309}, sea = {46.5, -14.35};
+  const GeoPoint edge = {46.5, -14.309}, sea = {46.5, -14.4}, island = {46.5, -14.42};
   const auto isSeen = [] { return GeoDistanceM(View().GetCameraState().centre, Car().fix) < 100; };
-  Drive(story, {edge, sea});
-  EXPECT_TRUE(isSeen());
-  story.Do([this] { GetApp().ShowPointAt(town); });
-  Stand(sea, 60);
-  EXPECT_FALSE(isSeen());
-  story.Command(u"navPanel_mf_invoke");
-  Stand(sea, 5);
-  EXPECT_TRUE(isSeen());
+  for (const bool hasGeneralMap : {true, false}) {
+    SCOPED_TRACE(hasGeneralMap);
+    if (!hasGeneralMap) {
+      story.Stop();
+      std::filesystem::remove(story.Device().Path("TrMaps/Ocean.trmap"));
+      ASSERT_TRUE(story.Start());
+    }
+    Drive(story, {edge, sea}, 90);
+    EXPECT_TRUE(isSeen());
+    story.Do([this] { GetApp().ShowPointAt(town); });
+    Stand(sea, 60);
+    EXPECT_FALSE(isSeen());
+    story.Command(u"navPanel_mf_invoke");
+    Stand(sea, 5);
+    EXPECT_TRUE(isSeen());
+
+    story.Do([] { PostGpsFix({.status = kGpsNoFix}); });
+    story.Wait(9000);
+    ASSERT_FALSE(Car().HasFix());
+    Drive(story, {sea, island});
+    EXPECT_TRUE(isSeen()) << "behind a tunnel";
+  }
+}
+
+TEST_F(Driving, ADriveThatWasRecordedBeyondTheMapsIsFollowedAlsoWithoutAReceiver) {
+  const GeoPoint sea = {46.5, -14.4};
+  story.Do([sea] { View().Car().SimulateAlongPoints(std::vector{sea, OffsetPoint(sea, 3000, 270)}); });
+  story.Wait(60'000);
+  EXPECT_GT(GeoDistanceM(Car().fix, sea), 300);
+  EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, Car().fix), 100);
+}
+
+TEST_F(Driving, WhoLivesALittleBeyondTheOnlyMapIsLedFromTheNextRoad) {
+  story.Stop();
+  for (const char* const name : {"South", "Vedranija", "Country", "Ocean"}) {
+    std::filesystem::remove(story.Device().Path(std::string("TrMaps/") + name + ".trmap"));
+  }
+  ASSERT_TRUE(story.Start());
+  const GeoPoint home = {46.6, -14};
+  Stand(home, 3);
+  story.Do([this] { GetApp().SetRouteFinish(town); });
+  Stand(home, 3);
+  EXPECT_TRUE(GetApp().IsRoute());
+  EXPECT_EQ(ScreenName(), u"");
+  EXPECT_LT(GeoDistanceM(View().GetCameraState().centre, home), 100);
 }
 
 TEST_F(Driving, WithoutAnyMapsTheCarIsFollowed) {

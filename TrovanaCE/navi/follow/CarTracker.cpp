@@ -21,6 +21,7 @@ namespace {
 constexpr double kSlowestKmh = 30, kFastestKmh = 120;
 constexpr double kKmhPerMs = 0.003;
 constexpr double kMovingKmh = 4, kDrivenM = 20;
+constexpr double kDrivingKmh = 20;  // An erring receiver's standing car isn't so fast.
 constexpr double kBrakeBeforeSec = 30;
 constexpr uint32_t kLongGapMs = 1000;  // After a gap of this length the speed isn't changed.
 constexpr uint32_t kStartScale = 50000, kStartFlightMs = 2000, kEndMoveMs = 1000;
@@ -83,15 +84,15 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
       .noPosition = fix.flag != 0,
       .isSimulated = simulating_,
       .ageMs = fix.ageMs};
-  // Beyond the maps no route begins at the car, and the view doesn't go there by itself. So trips can be planned from
-  // anywhere, and whoever drives off the maps still sees the car.
-  const bool isOnMaps = FindWhetherOnMaps(measured.position);
-  if (std::exchange(isOnMaps_, isOnMaps) != isOnMaps) ++stateChanges_;
-  const bool isFound = !view_.Params().navi.HasFix();
-  if (!isOnMaps && (isFound || !view_.CanMoveTo(measured.position))) view_.Params().followCar = false;
+  // Beyond the maps no route begins at the car, and while it stands there the view doesn't go to it by itself. So trips
+  // can be planned from anywhere, and whoever drives still sees the car.
+  isOnMaps_ = FindWhetherOnMaps(measured.position);
+  const bool leadsView = isOnMaps_ || newest.speedKmh >= kDrivingKmh;
+  if (std::exchange(leadsView_, leadsView) != leadsView) ++stateChanges_;
+  if (!leadsView && !view_.Params().navi.HasFix()) view_.Params().followCar = false;
   jRouteManager* routes = view_.GetRouteManager();
   const bool isGuided =
-      routes && routes->CalcStateOnRoute(isOnMaps ? measured : RouteEndpoint(), platform::TickCount());
+      routes && routes->CalcStateOnRoute(isOnMaps_ ? measured : RouteEndpoint(), platform::TickCount());
   const jRouteResult* route = isGuided ? &routes->GetRouteView() : nullptr;
   RouteEndpoint shown;
   if (!route || !route->GetRoutePosition(shown)) shown = measured;

@@ -24,8 +24,10 @@ public:
   bool Step(uint32_t now);
   // Grows with every change of the position state.
   uint32_t CountStateChanges() const { return stateChanges_; }
-  // False while the receiver tells a place beyond the maps. The view may show it there, if the user wants that.
+  // False while the receiver tells a place beyond the maps.
   bool IsOnMaps() const { return isOnMaps_; }
+  // False while the car stands there. The view may show it all the same, if the user wants that.
+  bool LeadsView() const { return leadsView_; }
   // The receiver's speed; -1 without a fix.
   double GetSpeedKmh() const;
 
@@ -57,6 +59,7 @@ private:
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
   bool isOnMaps_ = true;
+  bool leadsView_ = true;
   GeoPoint foundAt_;         // The first fix of this run of them.
   bool hasDriven_ = false;   // The car has moved away from there.
   bool processing_ = false;  // It guards against re-entry: guidance may draw a frame or show a message.

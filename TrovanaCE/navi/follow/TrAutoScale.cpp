@@ -89,7 +89,7 @@ void TrAutoScale::ResumeWhenDue(uint32_t now) {
     return;
   }
   seenStateChanges_ = view_.Car().CountStateChanges();
-  if (view_.Params().navi.HasFix() && view_.Car().IsOnMaps()) SetFollowCar(true);
+  if (view_.Params().navi.HasFix() && view_.Car().LeadsView()) SetFollowCar(true);
 }
 
 void TrAutoScale::OnUserChange(unsigned what) {
@@ -141,7 +141,8 @@ void TrAutoScale::FollowStep(uint32_t now) {
   Move move = {.to = {.centre = car.shown}};
   if (!(userChanges_ & TrView::kRotationMoved)) PlanTurn(move);
   if (mode_ != AutoScale::kNone) PlanScaleAndTilt(now, move);
-  if (move.durationMs != 0) {
+  // The camera refuses to fly off the maps, where the car may be all the same.
+  if (move.durationMs != 0 && view_.IsInAtlas(car.shown)) {
     view_.MoveCamera(move.to, {.durationMs = move.durationMs});
   } else {
     view_.GetCamera().SetState(move.to);
