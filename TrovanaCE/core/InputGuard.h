@@ -1,6 +1,6 @@
 // Keeps input from a screen that was meant for the one before it, and presses that no finger meant at all:
 //
-//   - the second half of a double tap whose first half has opened or closed a screen,
+//   - the second half of a double tap whose first half has opened or closed a screen, or stopped a demo drive,
 //   - a press or a key for what has come up by itself, such as a message, when the user meant something else,
 //   - the letter and the repeats of a key that has opened one, until the key is let go,
 //   - the bounces of a resistive screen.
@@ -17,7 +17,7 @@ struct SystemMessage;
 
 class InputGuard {
 public:
-  // A screen, a menu or a level of a list has taken the place of another one.
+  // A screen, a menu or a level of a list has taken the place of another one, or a button has gone with a demo drive.
   void OnNewScreen() { ++screens_; }
   // The same, when the new one lies over the old one.
   void OnOpened();
