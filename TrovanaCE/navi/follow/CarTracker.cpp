@@ -64,6 +64,7 @@ void CarTracker::ProcessFix() {
 void CarTracker::LosePosition(NaviState::Position state) {
   SetState(state);
   isOnMaps_ = true;
+  lookedUpAt_ = {};
   ForgetDriving();
   if (jRouteManager* routes = view_.GetRouteManager()) routes->CalcStateOnRoute({}, platform::TickCount());
   view_.Params().followCar = false;
@@ -86,7 +87,7 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
       .ageMs = fix.ageMs};
   // Beyond the maps no route begins at the car, and while it stands there the view doesn't go to it by itself. So trips
   // can be planned from anywhere, and whoever drives still sees the car.
-  isOnMaps_ = FindWhetherOnMaps(measured.position);
+  LookUpMaps(measured.position);
   const bool leadsView = isOnMaps_ || newest.speedKmh >= kDrivingKmh;
   if (std::exchange(leadsView_, leadsView) != leadsView) ++stateChanges_;
   if (!leadsView && !view_.Params().navi.HasFix()) view_.Params().followCar = false;
@@ -114,11 +115,22 @@ void CarTracker::TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest) {
   view_.CheckWarnings(car.shown, hasDriven_ ? car.courseDeg : RouteEndpoint().courseDeg, car.speedKmh);
 }
 
-bool CarTracker::FindWhetherOnMaps(GeoPoint point) const {
-  constexpr double kOnWayM = 200;
+// Among charts with long outlines this takes too long for every frame.
+void CarTracker::LookUpMaps(GeoPoint point) {
+  constexpr uint32_t kSameMomentMs = 1000;
+  constexpr double kSamePlaceM = 50;
+  const uint32_t now = platform::TickCount();
+  const bool isSameMoment = lookedUpAt_.IsSet() && now - lookedUpTick_ < kSameMomentMs;
+  if (isSameMoment && GeoDistanceM(lookedUpAt_, point) < kSamePlaceM) return;
+  lookedUpAt_ = point;
+  lookedUpTick_ = now;
   const MapsDocument* maps = GetApp().GetMapsDocument();
-  if (!maps || maps->GetChartCount() == 0 || maps->IsMapped(point)) return true;
-  // The route may lead over the sea, by a ferry or a bridge.
+  isOnMaps_ = !maps || maps->GetChartCount() == 0 || maps->IsMapped(point) || IsOnRoute(point);
+}
+
+// The route may lead beyond the maps, over the sea by a ferry or a bridge.
+bool CarTracker::IsOnRoute(GeoPoint point) const {
+  constexpr double kOnWayM = 200;
   RouteEndpoint onRoute;
   return view_.GetRouteManager() && view_.GetRouteManager()->GetRouteView().GetRoutePosition(onRoute) &&
          GeoDistanceM(onRoute.position, point) < kOnWayM;

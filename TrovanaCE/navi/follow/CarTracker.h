@@ -44,7 +44,8 @@ private:
   void TakeFix(const GpsFixRecord& fix, const GpsFixRecord& newest);
   void LosePosition(NaviState::Position state);
   void ForgetDriving();
-  bool FindWhetherOnMaps(GeoPoint point) const;
+  void LookUpMaps(GeoPoint point);
+  bool IsOnRoute(GeoPoint point) const;
   void SetState(NaviState::Position state);
 
   void SimulationStep(uint32_t now);
@@ -59,6 +60,8 @@ private:
   GpsState* const gps_;
   uint32_t stateChanges_ = 0;
   bool isOnMaps_ = true;
+  GeoPoint lookedUpAt_;  // Where the maps were last asked for that, and when.
+  uint32_t lookedUpTick_ = 0;
   bool leadsView_ = true;
   GeoPoint foundAt_;         // The first fix of this run of them.
   bool hasDriven_ = false;   // The car has moved away from there.
