@@ -78,6 +78,10 @@ NewsItem ReadNewsItem(ByteStream& stream) {
   return item;
 }
 
+std::u16string CallAgainQuestion() {
+  return Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?");
+}
+
 }  // namespace
 
 TrOnlineClient* GetOnlineClient() {
@@ -125,7 +129,7 @@ void TrOnlineClient::AskAboutHelp() {
   const auto question =
       messages_.IsEnabled()
           ? Localize(u"@ask_still_in_need", u"Your call for help may not have got through. Do you still need help?")
-          : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?");
+          : CallAgainQuestion();
   AskUser(question, [this](MessageAnswer answer) {
     if (answer != MessageAnswer::kNo && messages_.IsEnabled()) return helpLateSince_.reset();
     const bool hasArrived = !messages_.IsWaiting(Code::kSos);
@@ -142,7 +146,7 @@ void TrOnlineClient::GiveUp(MessageCode order) {
   messages_.GiveUp(order);
   const auto question = order == Code::kTaxiOrder
                             ? Localize(u"@ask_taxi_again", u"Your taxi order may not have got through. Order again?")
-                            : Localize(u"@ask_sos_again", u"Your call for help may not have got through. Call again?");
+                            : CallAgainQuestion();
   AskUser(question, [this, order](MessageAnswer answer) {
     messages_.Forget(order);
     const std::u16string_view form = order == Code::kTaxiOrder ? u"taxi_user" : u"sos_cartug";

@@ -125,7 +125,7 @@ void CarTracker::LookUpMaps(GeoPoint point) {
   lookedUpAt_ = point;
   lookedUpTick_ = now;
   const MapsDocument* maps = GetApp().GetMapsDocument();
-  isOnMaps_ = !maps || maps->GetChartCount() == 0 || maps->IsMapped(point) || IsOnRoute(point);
+  isOnMaps_ = !maps || maps->GetChartCount() == 0 || IsOnRoute(point) || maps->IsMapped(point);
 }
 
 // The route may lead beyond the maps, over the sea by a ferry or a bridge.

@@ -22,7 +22,7 @@ public:
 
   // Moves a simulated car on, and reads the latest fix. True when the position state has changed.
   bool Step(uint32_t now);
-  // Grows with every change of the position state.
+  // Grows with every change of the position state, and of whether the car leads the view.
   uint32_t CountStateChanges() const { return stateChanges_; }
   // False while the receiver tells a place beyond the maps.
   bool IsOnMaps() const { return isOnMaps_; }
