@@ -195,8 +195,8 @@ void CarTracker::TakeNewRoute() {
 
 void CarTracker::StopSimulation() {
   if (!simulating_) return;
-  EndSimulation();
   view_.Follower().SetFollowCar(false);
+  EndSimulation();
 }
 
 void CarTracker::EndSimulation() {
