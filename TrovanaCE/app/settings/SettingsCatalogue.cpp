@@ -386,7 +386,7 @@ constexpr Setting kSettings[] = {
      Setting::kShown},
     {u"subset_fuel_city", kDouble, kKept, kTripComputer, kFuel<&TripComputer::Fuel::city>, nullptr, Setting::kShown},
     {u"subset_fuel_cost", kDouble, kKept, kTripComputer, kFuel<&TripComputer::Fuel::price>, nullptr, Setting::kShown},
-    {u"subset_mapsdir", kString, 0, kApplication, kPlain<&App::GetMapsFolder, &App::SetMapsFolder>},
+    {u"subset_mapsdir", kString, kKept, kApplication, kPlain<&App::GetMapsFolder, &App::SetMapsFolder>},
     {u"subset_road_types", kCheckList, 0b0101, kRouteManager, kPlain<&GetRoadTypes, &SetRoadTypes>,
      &AddTexts<kRoadTypes>},
     {u"subset_calc_detailedroute", kBoolean, kOn, kRouteManager,

@@ -112,11 +112,11 @@ TEST_F(Settings, AResetGivesTheDefaults) {
   for (const SettingsNode& item : defaults) {
     const Setting* setting = FindSetting(item.key);
     if (!setting || !CanChange(item) || setting->byDefault == Setting::kKept) continue;
-    const bool isFolder = item.key == u"subset_mapsdir";
-    EXPECT_EQ(Value(program.Look(item.key)), isFolder ? MapsDirNoCreate() : Value(item)) << Narrow(item.key);
+    EXPECT_EQ(Value(program.Look(item.key)), Value(item)) << Narrow(item.key);
   }
   // What is the user's own stays.
   EXPECT_EQ(program.app.GetLogin(), u"Жук = 1");
+  EXPECT_EQ(program.app.GetMapsFolder(), u"Жук = 1" + MapsDirNoCreate());
   EXPECT_FALSE(program.app.RestoreDefaults(true));  // nobody said yes
 
   // A device's own defaults go before.
