@@ -186,6 +186,11 @@ TEST(ClockSyncTest, SetsTheDevicesClockButNeverTheMachines) {
   FixesOf(kRmc, {1, -210});
   EXPECT_EQ(TimeNow(), gps);
   EXPECT_EQ(TimeZoneBiasMin(), -210);
+
+  platform::SetZone("Europe/Dublin");
+  const std::string july = Sentence("GPRMC,123519,A,4807.038,N,01131.000,E,0,0,010709,,");
+  FixesOf(july + july, {1, 0});
+  EXPECT_EQ(TimeZoneBiasMin(), 60);
   platform::SetZone("");
 }
 
