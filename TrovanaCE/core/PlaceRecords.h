@@ -36,7 +36,7 @@ struct PlaceInfoShort {
   GeoPoint point = {0, 0};
   GeoPoint nw = {0, 0};
   GeoPoint se = {0, 0};
-  std::u16string chartFile;
+  std::u16string country;
   std::u16string chartTitle;
   std::u16string town;
   std::u16string street;

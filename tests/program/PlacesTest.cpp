@@ -357,6 +357,18 @@ TEST_F(Places, ATapAnywhereOnAHouseGivesItsAddressOnTheClosestMap) {
   EXPECT_TRUE(ScreenShows(house.street + u", " + house.house));
 }
 
+TEST_F(Places, AnAddressTellsItsCountryAlsoAsAFavourite) {
+  const PlaceInfoShort house = LoneHouse();
+  Look(house.point, 3000);
+  story.Tap(OnScreen(house.point));
+  TapOn(story, u"AddToBookmark");
+  TapOn(story, u"Yes");
+  EXPECT_NE(Own().GetText().find("Lirnija"), std::string::npos);
+  CloseScreens(story);
+  story.Do([] { GetApp().ShowChartInfo(nullptr, true); });
+  EXPECT_TRUE(ScreenShows(u"Lirnija, " + house.town));
+}
+
 TEST_F(Places, ATapWhereAButtonIsSwitchedOffIsOneOnTheMap) {
   const auto switchTilt = [this] {
     story.Do([] { GetApp().SetStatusBarItems(GetApp().GetStatusBarItems() ^ kBarIncline), GetApp().RedrawMap(true); });

@@ -169,7 +169,7 @@ std::optional<PlaceInfoShort> ObjInfo::FindInChart(int chart, GeoPoint point, ui
   const ChartRecord& record = *maps_->GetChart(chart);
   PlaceInfoShort place;
   place.chart = chart;
-  place.chartFile = record.path;
+  place.country = record.country;
   place.chartTitle = record.title;
   SetBounds(record.rect, place);
   AddressFinder finder(roads, *streets, point, streetRadiusM);

@@ -53,7 +53,7 @@ void ChartInfoDlg::AddPoint(GeoPoint point) {
   const std::optional<PlaceInfoShort> place = ObjInfo().FindNearest(point);
   if (!place) return;
   AddHeading(u"address");
-  AddLine(JoinWithComma(place->chartTitle, place->town));
+  AddLine(JoinWithComma(place->country, place->town.empty() ? place->chartTitle : place->town));
   AddLine(JoinWithComma(place->street, place->house));
 }
 

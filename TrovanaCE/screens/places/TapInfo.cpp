@@ -153,7 +153,7 @@ PlaceRef TapInfo::AddressPlace() const {
   if (!address_) return PlaceAt(point_, {}, {});
   const std::u16string name = JoinWithComma(JoinWithComma(address_->town, address_->street), address_->house);
   PlaceRef place = PlaceAt(address_->house.empty() ? point_ : address_->point, name, Localize(u"@address"));
-  place.address = {{}, address_->chartTitle, address_->town, address_->street, address_->house};
+  place.address = {address_->country, address_->chartTitle, address_->town, address_->street, address_->house};
   return place;
 }
 

@@ -1,6 +1,7 @@
 // Writes the detailed chart of a region.
 #include <iterator>
 
+#include "TrUtils/text/CodePage.h"
 #include "TrUtils/text/Strings.h"
 #include "charts/Cells.h"
 #include "charts/Charts.h"
@@ -241,6 +242,7 @@ bool WriteRegionChart(const Country& country, const Region& region, uint32_t map
   ChartWriter chart(path, BoundsOf(country, box), GeoToMap(country.ToGeo(region.MainTown().centre)));
   SetIdentity(chart, {mapId, region.title, kMaxScale, 50000, sheetFormat});
   chart.Set(ChartNumber::kSubversion, region.edition);
+  chart.Set(ChartText::kCountry, WcsToMb(country.name));
   AddLand(chart, country, region);
   AddRoads(chart, country, region, mapId);
   AddNames(chart, country, region);
