@@ -2,8 +2,8 @@
 //
 // The lists are looked for beside the launcher, in the first-level folder of the device that holds it, and in the device's
 // root: the folder that NAVI_DEVICE names, or else "device" beside the launcher. A line without a separator is a file
-// beside the launcher, and one that begins with a backslash lies on the device. The program is started directly, never
-// through a shell, without arguments and in its own folder. The launcher shows nothing and always ends with 0.
+// beside the launcher, and any other is a path on the device. The program is started directly, never through a shell,
+// without arguments and in its own folder. The launcher shows nothing and always ends with 0.
 #include <spawn.h>
 #include <unistd.h>
 
@@ -59,9 +59,9 @@ std::vector<std::string> ListCandidates(const Folders& folders) {
 }
 
 fs::path Locate(std::string candidate, const Folders& folders) {
-  const bool isOnDevice = candidate.starts_with('\\');
   std::ranges::replace(candidate, '\\', '/');
-  return isOnDevice ? folders.root / fs::path(candidate).relative_path() : folders.own / candidate;
+  if (candidate.find('/') == candidate.npos) return folders.own / candidate;
+  return folders.root / fs::path('/' + candidate).lexically_normal().relative_path();
 }
 
 // False for what is missing, a folder or no program.

@@ -44,6 +44,7 @@ TEST(Launcher, StartsTheFirstCandidateThatIsAProgram) {
   EXPECT_EQ(Launch({{"Card/run.ini", "a"}}, true), "Wendora.exe in Nav 0\n");
   EXPECT_EQ(Launch({{"Card/run.ini", "a"}, {"run.ini", "\\Card\\d"}}), "a in Nav 0\n");
   EXPECT_EQ(Launch({{"Card/nav.ini", "a"}, {"shell.ini", "\\Card\\d"}}), "d in Card 0\n");
+  EXPECT_EQ(Launch({{"nav.ini", "/bin/echo\n\\..\\..\\..\\..\\bin\\echo\n/Card/d"}}), "d in Card 0\n");
 }
 
 TEST(Launcher, ReadsOnlySoMuchOfAList) {
