@@ -12,7 +12,6 @@
 #include "controls/dialogs/SkinMenus.h"
 #include "skin/ScreenPalette.h"
 #include "skin/TrResources.h"
-#include "skin/XmlElement.h"
 
 namespace {
 
@@ -61,34 +60,13 @@ std::optional<SlotLine> SplitSlotLine(std::u16string_view line) {
                   line.substr(action, actionEnd - action)};
 }
 
-bool IsInSomeLanguage(std::u16string_view key, std::u16string_view text) {
-  bool isKnown = false;
-  GetSkinResources().ForEachNodeOfType(u"langname", [&](std::u16string_view, XmlDoc& language) {
-    const XmlElement tables = XmlElement(language.Tree(), language.Tree().Root()).Child(u"stringtable");
-    for (const XmlElement table : tables.Children(u"table")) {
-      isKnown |= table.Child(u"string", u"name", key).Attr(u"value") == text;
-    }
-  });
-  return isKnown;
-}
-
-// The file has a slot's text in the language of the day on which it was written. One that came from the catalogue follows
-// the user's language; one that somebody wrote stays.
-std::u16string_view InPresentLanguage(std::u16string_view text, std::u16string_view action) {
-  for (const QuickMenuEntry& entry : catalog) {
-    const bool isKey = entry.name == action && entry.tip.starts_with(u'@');
-    if (isKey && IsInSomeLanguage(std::u16string_view(entry.tip).substr(1), text)) return entry.tip;
-  }
-  return text;
-}
-
 // False for a damaged line.
 bool ReadSlot(int slot, std::u16string_view line) {
   const std::optional<SlotLine> fields = SplitSlotLine(line);
   if (!fields || SameWord(fields->action, QuickMenuKey(slot))) {
     SetEmpty(slot);
   } else {
-    SetQuickMenuSlot(slot, InPresentLanguage(fields->text, fields->action), ForThisScreen(fields->image));
+    SetQuickMenuSlot(slot, fields->text, ForThisScreen(fields->image));
     GetQuickMenuActions()[QuickMenuKey(slot)] = fields->action;
   }
   return fields.has_value();

@@ -62,12 +62,10 @@ TEST_F(QuickMenu, ComesBackFromItsFileWhateverTheTextsHold) {
   EXPECT_EQ(FindQuickMenuSlotOfAction(u"ROUTELIST"), 3);
 }
 
-TEST_F(QuickMenu, ShowsTheCataloguesTextsInThePresentLanguageAndOthersAsTheyAre) {
+TEST_F(QuickMenu, ShowsTheTextsOfItsFileInEveryLanguage) {
   LoadQuickMenuList();
-  ReadQuickMenu("1|QM|65001\n\"Home\" \"i\" \"address\"\n\"My home\" \"i\" \"address\"\n\"Home\" \"i\" \"go\"\n");
-  EXPECT_EQ(Slot(1), u"Домой|i|address");
-  EXPECT_EQ(Slot(2), u"My home|i|address");
-  EXPECT_EQ(Slot(3), u"Home|i|go");
+  ReadQuickMenu("1|QM|65001\n\"Home\" \"i\" \"address\"\n");
+  EXPECT_EQ(Slot(1), u"Home|i|address");
 }
 
 TEST_F(QuickMenu, ReadsOldAndDamagedFiles) {
