@@ -193,8 +193,8 @@ TEST(ObjectSearchStore, ListsThePlacesAlongARouteInTheirOrder) {
   const MapPoint line[] = {At(0, 0), At(1000, 0), At(1000, 0), At(2000, 0), At(2000, 2000)};
   const std::shared_ptr<const MapObjectSet> sets[] = {
       Places({{u"Behind", At(-50, -10)},
-              {u"Far right", At(500, -450)},
-              {u"Too far", At(500, -550)},
+              {u"Far right", At(500, -240)},
+              {u"Too far", At(500, -260)},
               {u"Left", At(1900, 1500)},
               {u"Beyond", At(2010, 2100)}}),
       Places({{u"Right", At(100, -20)}, {u"Inner corner", At(1970, 20)}, {u"Outer corner", At(2030, -40)}})};

@@ -26,7 +26,7 @@ struct RouteObjects {
 
 class RouteObjectSearch {
 public:
-  static constexpr double kCorridorM = 500;  // to either side
+  static constexpr double kCorridorM = 250;  // to either side
   static constexpr double kDistanceLimitKm = 500;
 
   // The line begins where the car is.
