@@ -44,7 +44,10 @@ void AppDevice::ShowHelp() {
   if (!address.empty()) OpenUrl(MbToWcs(address, kCpUtf8));
 }
 
-void AppDevice::CallPhone(std::u16string_view number) { PushHostCommand("PHONE " + WcsToMb(number)); }
+// Of a place with many numbers the first ones are enough.
+void AppDevice::CallPhone(std::u16string_view number) {
+  PushHostCommand(("PHONE " + WcsToMb(number)).substr(0, kMaxHostCommandBytes));
+}
 void AppDevice::StartInetRadio() { PushHostCommand("InetRadio"); }
 void AppDevice::StartSpeechRecognize() { PushHostCommand("SpeechRecognize"); }
 void AppDevice::StartProgramUpdate() { PushHostCommand("ProgramUpdate"); }

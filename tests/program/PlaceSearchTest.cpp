@@ -347,6 +347,8 @@ TEST(PlaceSearch, TheDetailsHandOnNumbersAndWebAddresses) {
   TapOn(story, u"9-17");
   EXPECT_EQ(std::ranges::count(story.HostCommands(), "PHONE +1 23, fax: 45"), 1);
   EXPECT_EQ(std::ranges::count(story.HostCommands(), "WWW http://example.org"), 1);
+  story.Do([] { GetApp().CallPhone(std::u16string(300, u'1')); });
+  EXPECT_EQ(std::ranges::count(story.HostCommands(), "PHONE " + std::string(253, '1')), 1);
   TapOn(story, u"StdButtonBack");
   EXPECT_EQ(ScreenName(), u"SearchBookmarksPage");
 
