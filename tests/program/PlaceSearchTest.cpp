@@ -68,7 +68,7 @@ void OpenBookmark(Story& story, std::u16string_view name) {
 
 TEST(PlaceSearch, NearestComeFirstWithTrueDistancesByKindOrName) {
   Story story;
-  LookAt(story, u"@search_where_near");
+  LookAt(story, u"@search_by_near");
   ListCafes(story);
   ASSERT_TRUE(IsNearestFirst());
   const int cafes = CountHits();
@@ -105,7 +105,7 @@ TEST(PlaceSearch, NearestComeFirstWithTrueDistancesByKindOrName) {
 TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   Story story;
   story.Do([] { GetApp().SetRouteFinish({46.4064, -13.63385}); });
-  LookAt(story, u"@search_where_finish");
+  LookAt(story, u"@search_by_finish");
   TapOn(story, u"search_poi");
   EXPECT_TRUE(IsNearestFirst());
   EXPECT_LE(DistanceM(ListRows().back()), 1000);
@@ -117,7 +117,7 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   story.Command(u"POI");
   EXPECT_TRUE(FindCell(found.PoiTitle));
 
-  LookAt(story, u"@search_where_addr");
+  LookAt(story, u"@search_by_addr");
   Pick(story, u"search_country", u"Lirnija");
   Pick(story, u"search_town", u"Kamengrad");
   TapAll(story, {u"closedlg", u"search_poi"});
@@ -126,13 +126,13 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   EXPECT_TRUE(FindCell(u"Kamengrad"));
 
   // A country's own chart has no places, but its regions do.
-  LookAt(story, u"@search_where_addr");
+  LookAt(story, u"@search_by_addr");
   Pick(story, u"search_country", u"Lirnija");
   TapAll(story, {u"closedlg", u"search_poi"});
   EXPECT_TRUE(ScreenShows(u">500"));
   story.Press(kKeyEscape);
 
-  LookAt(story, u"@search_where_chart");
+  LookAt(story, u"@search_by_chart");
   Choose(story, u"Zapadna obala");
   TapOn(story, u"search_poi");
   EXPECT_TRUE(FindCell(u"k_a"));
@@ -140,7 +140,7 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
   story.Press(kKeyEscape);
 
   // An overview map has no places.
-  LookAt(story, u"@search_where_chart");
+  LookAt(story, u"@search_by_chart");
   story.Press(kKeyEscape);
   TapOn(story, u"@search_chart_global");
   Choose(story, GetApp().GetMapsDocument()->Charts().back().title);
@@ -154,7 +154,7 @@ TEST(PlaceSearch, LooksNearTheFinishNearAnAddressAndInAChart) {
 
 TEST(PlaceSearch, TheDestinationAndTheRouteAreThoseOfThisTripAlsoOnALaterVisit) {
   constexpr GeoPoint kNextStart = {46.4064, -13.63385}, kNextFinish = {46.41, -13.64};
-  for (const auto* where : {u"@search_where_finish", u"@search_where_route"}) {
+  for (const auto* where : {u"@search_by_finish", u"@search_by_route"}) {
     Story story;
     const auto plan = [&story](GeoPoint start, GeoPoint finish) {
       story.Do([=] { GetApp().SetRouteStart(start), GetApp().SetRouteFinish(finish); });
@@ -198,11 +198,11 @@ TEST(PlaceSearch, ABorderHidesNothing) {
       if (chart == place.chart || !borders.emplace(place.chart, chart).second) continue;
       const auto isNear = [&](const Place& other) { return GeoDistanceM(other.at, finish) <= kRadiusM; };
       story.Do([&] { GetApp().SetRouteFinish(finish); });
-      LookAt(story, u"@search_where_finish");
+      LookAt(story, u"@search_by_finish");
       TapOn(story, u"search_poi");
       EXPECT_EQ(CountHits(), std::ranges::count_if(places, isNear)) << place.chart << " from " << chart;
       CloseScreens(story);
-      LookAt(story, u"@search_where_finish");
+      LookAt(story, u"@search_by_finish");
       TapOn(story, u"search_poi_cat");
       EXPECT_EQ(ScreenName(), u"SearchPOI_catDlg");
       CloseScreens(story);
@@ -218,12 +218,12 @@ TEST(PlaceSearch, AlongTheRouteThroughTwoCharts) {
     GetApp().SetRouteFinish({46.4064, -13.63385});
   });
   ASSERT_TRUE(story.WaitUntil([] { return GetApp().IsRoute(); }, 3000));
-  LookAt(story, u"@search_where_route_right");
+  LookAt(story, u"@search_by_route_right");
   ListCafes(story);
   const int onTheRight = CountHits();
   EXPECT_TRUE(IsNearestFirst());
   story.Press(kKeyEnter);
-  LookAt(story, u"@search_where_route");
+  LookAt(story, u"@search_by_route");
   ListCafes(story);
   EXPECT_GT(CountHits(), onTheRight);
   for (int i = CountHits(); i > 0; --i) story.Press(kKeyDown);
@@ -283,7 +283,7 @@ TEST(PlaceSearch, AlongALongRouteAllRegionsCount) {
       GetApp().SetRouteFinish(finish);
     });
     story.WaitUntil([] { return GetApp().IsRoute(); }, 3000);
-    LookAt(story, u"@search_where_route");
+    LookAt(story, u"@search_by_route");
   };
   lookAlong({46.370, -12.734}, {46.3, -14.2});
   TapOn(story, u"search_poi");
@@ -305,7 +305,7 @@ TEST(PlaceSearch, AlongALongRouteAllRegionsCount) {
 TEST(PlaceSearch, AnAddressToLookAroundLeavesTheRouteAlone) {
   constexpr ScreenPoint kArrowOfFirstRow = {770, 100};
   Story story;
-  LookAt(story, u"@search_where_addr");
+  LookAt(story, u"@search_by_addr");
   Pick(story, u"search_country", u"Lirnija");
   TapOn(story, u"search_town");
   Type(story, u"Kamengrad");
@@ -316,7 +316,7 @@ TEST(PlaceSearch, AnAddressToLookAroundLeavesTheRouteAlone) {
 
 TEST(PlaceSearch, AKindShowsOnTheMapOrIsReportedMissing) {
   Story story;
-  LookAt(story, u"@search_where_near");
+  LookAt(story, u"@search_by_near");
   TapAll(story, {u"search_poi_cat", u"@FOOD__"});
   EXPECT_FALSE(FindCell(u"ShowAll")->IsEnabled());
   TapAll(story, {u"select", u"ShowAll"});  // the first kind, which is restaurants
@@ -328,7 +328,7 @@ TEST(PlaceSearch, AKindShowsOnTheMapOrIsReportedMissing) {
   }
 
   story.Do([] { GetApp().SetRouteFinish({46.42, -14.12}); });  // at sea
-  LookAt(story, u"@search_where_finish");
+  LookAt(story, u"@search_by_finish");
   ListCafes(story);
   EXPECT_TRUE(ScreenShows(u"@say_no_objects_found"));
   EXPECT_TRUE(CloseScreens(story));
@@ -370,7 +370,7 @@ TEST(PlaceSearch, EveryPointActionWorksFromEveryPage) {
                                            Pick(story, u"search_town", u"Lipovac");
                                          },
                                          [&] {
-                                           LookAt(story, u"@search_where_near");
+                                           LookAt(story, u"@search_by_near");
                                            Pick(story, u"search_poi");
                                          },
                                          [&] { OpenBookmark(story, u"Work"); },

@@ -125,7 +125,7 @@ TEST_F(Taxi, TakesAPlaceAndARecentOne) {
   Choose(story, u"Granny");
   TapAll(story, {u"pick_button", u"taxi_add_address", u"taxi_poi"});
   TapOn(story, u"SearchWherePage");
-  TapOn(story, u"@search_where_near");
+  TapOn(story, u"@search_by_near");
   TapOn(story, u"search_poi");
   const MapRect arrow = FindCell(u"action")->GetFullRect();
   story.Tap({arrow.right + 30, (arrow.top + arrow.bottom) / 2});

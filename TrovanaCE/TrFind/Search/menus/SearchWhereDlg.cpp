@@ -41,8 +41,10 @@ std::optional<SearchWhere> AskSearchWhere(TrDialog* owner) {
   SettingsList items;
   for (int32_t i = 0; i < std::ssize(kChoices); ++i) {
     if (!IsOffered(static_cast<SearchWhere>(i))) continue;
-    const std::u16string icon = std::u16string(u"where_").append(kChoices[i]);
-    items.AddAction(u"search_" + icon, icon, true, u"SearchWhereElement").index = i;
+    const std::u16string choice(kChoices[i]), icon = u"search_where_" + choice;
+    // Some skins have the words only under the name of the icon.
+    const std::u16string words = Localize(u"@search_by_" + choice, Localize(u"@" + icon));
+    items.AddAction(Words(words), icon, true, u"SearchWhereElement").index = i;
   }
   TrMenuDialog menu(owner, u"SearchWhereDlg");
   menu.SetItems(items);
