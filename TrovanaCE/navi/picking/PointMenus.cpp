@@ -12,17 +12,16 @@ namespace {
 
 struct MenuItem {
   std::u16string_view text;
-  std::u16string_view action;
-  std::u16string_view icon;
+  std::u16string_view action;  // It names the picture, too.
 };
 
-constexpr MenuItem kChartInfo = {u"@cm_chart_info", u"cm_info", u"ic_info"};
-constexpr MenuItem kStart = {u"@cm_start", u"cm_start", u"ic_start"};
-constexpr MenuItem kContextItems[] = {kChartInfo, kStart, {u"@cm_cursor", u"cm_cursor", u"ic_target"}};
-constexpr MenuItem kCursorItems[] = {{u"@cm_finish", u"cm_finish", u"ic_flag"},
-                                     {u"@cm_point", u"cm_point", u"ic_via"},
-                                     {u"@cm_addbookmark", u"cm_addbookmark", u"ic_star"},
-                                     {u"@cm_show", u"cm_show", u"ic_pin"},
+constexpr MenuItem kChartInfo = {u"@cm_chart_info", u"cm_info"};
+constexpr MenuItem kStart = {u"@cm_start", u"cm_start"};
+constexpr MenuItem kContextItems[] = {kChartInfo, kStart, {u"@cm_cursor", u"cm_cursor"}};
+constexpr MenuItem kCursorItems[] = {{u"@cm_finish", u"cm_finish"},
+                                     {u"@cm_point", u"cm_point"},
+                                     {u"@cm_addbookmark", u"cm_addbookmark"},
+                                     {u"@cm_show", u"cm_show"},
                                      kStart};
 
 // Maps the action words of the menu items and buttons to the actions of Execute.
@@ -34,8 +33,8 @@ class ActionMenu final : public TrMenuDialog {
 public:
   ActionMenu(TrDialog* owner, std::u16string_view screenName, std::u16string_view title,
              std::span<const MenuItem> items)
-      : TrMenuDialog(owner, screenName), title_(title), items_(items) {
-    for (const MenuItem& item : items) rows_.AddAction(item.text, item.icon, true, u"PointActionRow");
+      : TrMenuDialog(owner, screenName), title_(title) {
+    for (const MenuItem& item : items) rows_.AddAction(item.text, item.action, true, u"PointActionRow");
     SetItems(rows_);
   }
 
@@ -44,12 +43,8 @@ public:
 
 private:
   void PublishTexts() override { GetSkinResources().SetString(u"PointActionsDlg_title", title_); }
-  void OnEdit() override {
-    if (GetSelectedIndex() >= 0) CloseWith(items_[static_cast<size_t>(GetSelectedIndex())].action);
-  }
 
   const std::u16string_view title_;
-  const std::span<const MenuItem> items_;
   SettingsList rows_;
 };
 
