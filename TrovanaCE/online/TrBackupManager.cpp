@@ -70,7 +70,7 @@ std::vector<uint8_t> TrBackupManager::Export(std::u16string_view kind) const {
 }
 
 void TrBackupManager::WaitForAnswer(bool isQueued, const std::function<bool()>& isOver) {
-  if (CheckQueued(isQueued)) app_.ShowBusy(isOver, u"@background", u"@g_close");
+  if (CheckQueued(isQueued)) app_.ShowBusy(isOver, u"@background", Localize(u"@g_close", u"Close"));
 }
 
 // Answers
@@ -90,8 +90,10 @@ void TrBackupManager::AskAndTakeFavourites(ByteSpan data) {
     const bool inPlace = answer == MessageAnswer::kYes;
     TrBackupManager(manager).TellOutcome(Favourites() && Favourites()->TakeText(text, inPlace) == LayerChange::kSaved);
   };
-  client_.GetPrompts().Add(
-      {.text = u"@ask_delete_favorites", .button1 = u"@box_yes", .button2 = u"@box_no", .onAnswer = take});
+  client_.GetPrompts().Add({.text = u"@ask_delete_favorites",
+                            .button1 = Localize(u"@g_yes", u"Yes"),
+                            .button2 = Localize(u"@g_no", u"No"),
+                            .onAnswer = take});
 }
 
 bool TrBackupManager::TakeSettings(ByteSpan data) {

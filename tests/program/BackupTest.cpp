@@ -4,6 +4,7 @@
 #include "core/CoreContext.h"
 #include "mapdata/objects/UserLayer.h"
 #include "program/OnlineStory.h"
+#include "skin/TrResources.h"
 
 namespace {
 
@@ -138,6 +139,10 @@ TEST_F(Backup, ADamagedOneChangesNothing) {
   SetOnlyFavourite("Shop");
   story.Do([] { GetApp().SetPersonalName(u"Eve"), GetQuickMenuActions()[QuickMenuKey(1)] = u"zoomin"; });
 
+  // Not every skin has these words.
+  story.Do([] {
+    for (const auto* key : {u"box_yes", u"g_yes"}) GetSkinResources().SetString(key, {});
+  });
   Ask(u"bookmarks_download");
   Answer(u"@ask_delete_favorites", u"Yes");
   Answer(u"@say_data_get_failed");
