@@ -189,7 +189,10 @@ void Core::ShowFirstScreen() {
     view_->GetRouteManager()->MakeRoute();
     view_->Update(kKeptFrame);
     for (const std::u16string& package : core_.workSpace->GetPackages()->Refused()) {
-      app_.ShowMessage(FillName(Localize(u"@say_package_refused"), package));
+      app_.ShowMessage(FillName(
+          Localize(u"@say_package_refused",
+                   u"The voice \"%s\" could not be installed. It may be damaged, or there is too little room."),
+          package));
     }
     app_.AskUploadMaps();
     app_.RequestRouteMapUpdates();

@@ -222,7 +222,7 @@ std::u16string WhyThereIsNoRoute(TrApp& app) {
   const std::u16string unset = Localize(u"@say_route_unset", u"There is no route.");
   if (!points || !points->GetFinish().IsSet()) return unset;
   const bool hasStart = points->GetStart().IsSet() || points->CountVias() != 0 || app.GetCarPosition().point.IsSet();
-  if (hasStart) return Localize(u"@say_no_route");
+  if (hasStart) return Localize(u"@say_no_route", u"No route was found.");
   return unset + u' ' + Localize(u"@say_no_gps_pos");
 }
 

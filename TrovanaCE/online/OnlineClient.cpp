@@ -402,7 +402,9 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
   const auto carried = [&](Code code) { return std::ranges::count(sent, code) > 0; };
   constexpr std::array kTold = {Code::kSos, Code::kTaxiOrder, Code::kText, Code::kRoadReport, Code::kTextReport};
   if (result == ExchangeResult::kRefused) {
-    if (std::ranges::any_of(kTold, carried)) prompts_.Add({u"@say_server_refused"});
+    if (std::ranges::any_of(kTold, carried))
+      prompts_.Add(
+          {Localize(u"@say_server_refused", u"The server has refused what you sent. It has not been delivered.")});
     if (carried(Code::kContact)) {
       prompts_.Add(
           {Localize(u"@say_contact_refused", u"The server has refused the change to your friends. It doesn't hold.")});
@@ -420,12 +422,14 @@ void TrOnlineClient::OnExchanged(std::span<const MessageCode> sent, ExchangeResu
 // After half an hour they are asked whether they still need it. Whoever has switched the services off was asked then.
 void TrOnlineClient::TellAboutHelp(ExchangeResult result) {
   constexpr uint32_t kHalfAnHourMs = 1'800'000;
-  if (result == ExchangeResult::kAccepted) prompts_.Add({u"@say_sos_delivered"});
+  if (result == ExchangeResult::kAccepted)
+    prompts_.Add({Localize(u"@say_sos_delivered", u"Your call for help has got through.")});
   if (result != ExchangeResult::kFailed || !messages_.IsEnabled()) return;
   const uint32_t now = platform::TickCount();
   if (!helpLateSince_) {
     helpLateSince_ = now;
-    prompts_.Add({u"@say_sos_delayed"});
+    prompts_.Add(
+        {Localize(u"@say_sos_delayed", u"Your call for help hasn't got through yet. The program keeps trying.")});
   } else if (now - *helpLateSince_ > kHalfAnHourMs && !prompts_.IsShowing()) {
     AskAboutHelp();
   }

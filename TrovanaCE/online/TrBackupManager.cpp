@@ -117,5 +117,7 @@ bool TrBackupManager::TakeSettings(ByteSpan data) {
 }
 
 void TrBackupManager::TellOutcome(bool isRestored) {
-  client_.GetPrompts().Add({.text = isRestored ? u"@say_data_get_succes" : u"@say_data_get_failed"});
+  client_.GetPrompts().Add({.text = isRestored
+                                        ? u"@say_data_get_succes"
+                                        : Localize(u"@say_data_get_failed", u"The backup could not be restored.")});
 }

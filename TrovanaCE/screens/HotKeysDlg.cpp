@@ -52,7 +52,7 @@ std::u16string HotKeyName(uint32_t key) {
                                                                  {platform::kKeyDecimal, u"Num ."},
                                                                  {platform::kKeyDivide, u"/"}};
   for (const auto& [code, name] : kNames) {
-    if (code == key) return Localize(name);
+    if (code == key) return Localize(name, u"Space");  // Only its name may be missing from a skin.
   }
   const auto isIn = [key](uint32_t first, uint32_t count) { return key - first < count; };
   if (isIn('A', 26) || isIn('0', 10)) return {static_cast<char16_t>(key)};

@@ -141,14 +141,14 @@ TEST_F(Backup, ADamagedOneChangesNothing) {
 
   // Not every skin has these words.
   story.Do([] {
-    for (const auto* key : {u"box_yes", u"g_yes"}) GetSkinResources().SetString(key, {});
+    for (const auto* key : {u"box_yes", u"g_yes", u"say_data_get_failed"}) GetSkinResources().SetString(key, {});
   });
   Ask(u"bookmarks_download");
   Answer(u"@ask_delete_favorites", u"Yes");
-  Answer(u"@say_data_get_failed");
+  Answer(u"could not be restored");
   for (const auto* action : {u"settings_download", u"quickmenu_download"}) {
     Ask(action);
-    Answer(u"@say_data_get_failed");
+    Answer(u"could not be restored");
   }
   EXPECT_TRUE(HasFavourite("Shop"));
   EXPECT_EQ(GetApp().GetPersonalName(), u"Eve");

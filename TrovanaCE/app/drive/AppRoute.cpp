@@ -11,6 +11,7 @@
 #include "navi/NaviRoute.h"
 #include "navi/TrNaviView.h"
 #include "navi/follow/CarTracker.h"
+#include "skin/TrResources.h"
 #include "style/TrResCatalog.h"
 
 namespace {
@@ -54,7 +55,9 @@ void AppRoute::TickNoWayMessage() {
   const bool waits = outcome == RouteOutcome::kNotTried && (View()->Car().IsOnMaps() || !Points()->GetFinish().IsSet());
   if (!awaitsOutcome_ || waits || IsMapCovered()) return;
   awaitsOutcome_ = false;
-  ShowMessage(outcome == RouteOutcome::kPartial ? u"@say_route_incomplete" : u"@say_no_route");
+  ShowMessage(outcome == RouteOutcome::kPartial
+                  ? Localize(u"@say_route_incomplete", u"The route is incomplete: part of the way could not be found.")
+                  : Localize(u"@say_no_route", u"No route was found."));
 }
 
 void AppRoute::SetRouteStart(GeoPoint point) {

@@ -228,7 +228,8 @@ void TrMenuDialog::EditSetting(SettingsNode& item) {
   const std::u16string before = input.text;
   bool isConfirmed = input.DoModal() == kDialogOk;
   while (isConfirmed && isLogin && !IsCp1251(input.text)) {
-    GetApp().ShowMessage(u"@say_login_letters");
+    GetApp().ShowMessage(
+        Localize(u"@say_login_letters", u"A login can't have these letters. Use Latin or Russian ones."));
     isConfirmed = input.DoModal() == kDialogOk;
   }
   if (!isConfirmed || input.text == before) return;

@@ -90,7 +90,8 @@ void AddBookmark(const PlaceRef& place, const MapObjectSet* set) {
   }
   ObjectHandle added = kNoObject;
   const LayerChange change = bookmarks->Add(object, &added);
-  if (change != LayerChange::kSaved) GetApp().ShowMessage(u"@say_bookmarks_not_saved");
+  if (change != LayerChange::kSaved)
+    GetApp().ShowMessage(Localize(u"@say_bookmarks_not_saved", u"The favourites could not be saved."));
   if (change != LayerChange::kRefused && EditPoiHook()) EditPoiHook()(nullptr, ObjectLayer::kOwnPlaces, added, true);
 }
 

@@ -108,7 +108,7 @@ bool RunCustomPoiDlg(TrDialog* owner, std::u16string* next) {
   form.items.AddString(kMessage, {}, false);
   const std::u16string action = form.Run();
   if (!form.IsConfirmed()) return HandOn(action, next);
-  GetApp().ShowMessage(u"@say_custom_poi_not_sent");
+  GetApp().ShowMessage(Localize(u"@say_custom_poi_not_sent", u"No service accepts such a message. It was not sent."));
   return false;
 }
 

@@ -123,7 +123,8 @@ bool TaxiService::SendOrder(TrDialog* parent) {
   const bool isQueued =
       client && client->SendTaxiOrder(order_.userName, order_.phone, request->comment, order_.time, request->price,
                                       order_.HasWish(TaxiOrder::kSoberDriver), order_.EncodeRoute());
-  if (CheckQueued(isQueued)) app_.ShowMessage(u"@taxi_order_queued");
+  if (CheckQueued(isQueued))
+    app_.ShowMessage(Localize(u"@taxi_order_queued", u"Your order is on its way to the taxi service."));
   return !isQueued;
 }
 

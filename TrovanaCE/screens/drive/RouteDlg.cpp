@@ -73,6 +73,7 @@ bool ShowSavedRoutes(TrDialog* owner, SavedRoutes& routes, std::u16string* next)
     return true;
   }
   screen.DoModal();
-  if (screen.IsChanged() && !routes.Save()) GetApp().ShowMessage(u"@routes_not_saved");
+  if (screen.IsChanged() && !routes.Save())
+    GetApp().ShowMessage(Localize(u"@routes_not_saved", u"The routes could not be saved."));
   return ClosesMenus(screen, next);
 }

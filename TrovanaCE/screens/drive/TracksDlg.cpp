@@ -48,7 +48,7 @@ private:
     if (!item) return false;
     isCurrent = item->info.empty();
     if (isCurrent ? log_.LoadCurrentTrack() : log_.ReadTrackFile(log_.GetFolder() + item->info)) return true;
-    if (!isCurrent) GetApp().ShowMessage(u"@track_unreadable");
+    if (!isCurrent) GetApp().ShowMessage(Localize(u"@track_unreadable", u"This recording can't be read."));
     return isCurrent;
   }
 

@@ -93,7 +93,7 @@ bool EditPOIDlg::AskName(TrDialog* owner) {
     SetValue(object_.text, Label(), input.text);
     SetChanged();
   }
-  if (isConfirmed && input.text.empty()) GetApp().ShowMessage(u"@say_place_refused");
+  if (isConfirmed && input.text.empty()) Finish(LayerChange::kRefused);
   return input.accepted && !input.text.empty();
 }
 
@@ -236,7 +236,10 @@ void EditPOIDlg::Delete() {
 // After a failure the screen stays, with all that was typed.
 void EditPOIDlg::Finish(LayerChange change) {
   if (change == LayerChange::kSaved) return CloseOk();
-  GetApp().ShowMessage(change == LayerChange::kRefused ? u"@say_place_refused" : u"@say_bookmarks_not_saved");
+  GetApp().ShowMessage(
+      change == LayerChange::kRefused
+          ? Localize(u"@say_place_refused", u"The place can't be saved like this. Please check its name.")
+          : Localize(u"@say_bookmarks_not_saved", u"The favourites could not be saved."));
 }
 
 // Null when there is no such layer, or nothing knows its classes.

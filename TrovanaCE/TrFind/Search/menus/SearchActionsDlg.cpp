@@ -66,7 +66,8 @@ bool AskDelete(const SearchActionRecord& record) {
   const LayerChange change = layer.Delete(object);
   // The file still has the object, and a restart would bring it back, so the list keeps it too.
   if (change == LayerChange::kUnsaved) layer.Add(object);
-  if (change != LayerChange::kSaved) GetApp().ShowMessage(u"@say_bookmarks_not_saved");
+  if (change != LayerChange::kSaved)
+    GetApp().ShowMessage(Localize(u"@say_bookmarks_not_saved", u"The favourites could not be saved."));
   return change != LayerChange::kRefused;
 }
 
