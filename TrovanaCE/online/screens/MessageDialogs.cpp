@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::u16string_view kSend = u"send_message";
 constexpr std::u16string_view kReceived = u"trinhis", kSent = u"trouthis", kShow = u"show";
-constexpr std::u16string_view kRow = u"Action_message";
+constexpr std::u16string_view kRow = u"Action_legend";
 
 // A row has room for one line.
 std::u16string InOneLine(std::u16string text) {
