@@ -56,7 +56,10 @@ std::u16string RunFriendAvatarDlg(TrDialog* owner, TrOnlineClient& client, int32
   ItemsScreen screen(owner, u"FriendAvatarDlg");
   screen.title =
       FormatWide(u"'%s' > %s", user->GetDisplayName(), Localize(u"@monitoring_change_avatar", u"change avatar"));
-  for (const std::u16string_view icon : {kMan, kWoman}) screen.items.AddAction(icon, icon, false, kButtonRow);
+  for (const std::u16string_view icon : {kMan, kWoman}) {
+    // Where the skin has no words for a picture, it stands alone.
+    screen.items.AddAction(Words(Localize(std::u16string(u"@").append(icon), u"")), icon, false, kSelectableRow);
+  }
   const std::u16string action = screen.Run();
   if (!IsAvatar(action)) return action;
   if ((user = client.contacts.users.FindById(id))) {
