@@ -6,7 +6,6 @@
 namespace {
 
 constexpr std::u16string_view kRowLayout = u"Action_QM";
-constexpr std::u16string_view kChoiceLayout = u"Action_button";  // One tap on such a row is enough.
 
 // The row shows the slot's present text and image.
 void ShowSlot(SettingsNode& row, const std::u16string& key) {
@@ -24,7 +23,7 @@ std::optional<QuickMenuEntry> ChooseQuickMenuEntry(TrDialog* owner) {
   if (catalog.empty()) return {};
   SettingsList rows;
   for (const QuickMenuEntry& entry : catalog) {
-    rows.AddAction(entry.tip, Localize(entry.image), true, kChoiceLayout, entry.info);
+    rows.AddAction(entry.tip, Localize(entry.image), true, kRowLayout, entry.info);
   }
   TrMenuDialog chooser(owner, u"QMEditDlg");
   chooser.SetItems(rows);
