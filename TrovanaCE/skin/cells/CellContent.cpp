@@ -208,10 +208,12 @@ ImageSlot CellContent::FindImage(const LayoutCell& cell, std::u16string_view nam
   if (name.empty()) return nullptr;
   ImageContainer& images = GetImageContainer();
   if (!cell.IsEnabled() || IsHighlighted(cell)) {
-    // The suffix belongs to the image's name, not to the key that stands for it.
+    // The variant may have a key of its own. Otherwise the suffix belongs to the image's name, not to its key.
     static std::u16string variant;  // It is static so that paints reuse its buffer.
-    variant.assign(GetSkinResources().Peek(name)).append(cell.IsEnabled() ? u"_sel" : u"_dis");
-    if (ImageSlot found = images.GetImage(variant)) return found;
+    for (const std::u16string_view plain : {name, GetSkinResources().Peek(name)}) {
+      variant.assign(plain).append(cell.IsEnabled() ? u"_sel" : u"_dis");
+      if (ImageSlot found = images.GetImage(variant)) return found;
+    }
   }
   return images.GetImage(name);
 }

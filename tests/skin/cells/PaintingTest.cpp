@@ -108,6 +108,8 @@ TEST_F(Painting, StateChoosesClassAndImage) {
   EXPECT_EQ(imageAndGround(), std::pair(kRed, kBlue));
   Cell(u"b").SetPressed(true);
   EXPECT_EQ(imageAndGround(), std::pair(kGreen, kBlue));
+  GetSkinResources().SetString(u"key_sel", u"red");
+  EXPECT_EQ(imageAndGround(), std::pair(kRed, kBlue));
   Cell(u"b").SetEnabled(false);
   EXPECT_EQ(imageAndGround(), std::pair(kRed, kGreen));
 }

@@ -78,13 +78,9 @@ constexpr const char* kButtons[] = {"ico_2D",
 
 // One size for all screens, which stretch them.
 constexpr int kGeneralSize = 48;
-constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},
-                            {"menu_delimiter", "general/line"},
-                            {"ico_menu_sel", "buttons/ico_menu"},
-                            {"menu_icon", "buttons/ico_menu"},
-                            {"QM_icon", "buttons/ico_QM"},
-                            {"cm_start", "buttons/navPanel_mf_CM"},
-                            {"GPS_OFF", "buttons/navPanel_mf_GPS_OFF"}};
+constexpr Row kGeneral[] = {{"menu_line_down", "general/line"},     {"menu_delimiter", "general/line"},
+                            {"menu_icon", "buttons/ico_menu"},      {"QM_icon", "buttons/ico_QM"},
+                            {"cm_start", "buttons/navPanel_mf_CM"}, {"GPS_OFF", "buttons/navPanel_mf_GPS_OFF"}};
 // As large as the icons of the finest screen. The quick menu shrinks it for its empty slots, and never stretches it.
 constexpr int kPlusSize = 150;
 
