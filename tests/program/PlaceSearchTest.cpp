@@ -342,6 +342,8 @@ TEST(PlaceSearch, TheDetailsHandOnNumbersAndWebAddresses) {
   OpenBookmark(story, u"Shop");
   EXPECT_TRUE(FindCell(u"Mill Lane, 12") && FindCell(u"+1 23") && ScreenShows(u"example.org"));
   TapOn(story, u"search_bookmarks_info");
+  const SettingsList& lines = *dynamic_cast<TrMenuDialog&>(*TopScreen()).GetItems();
+  EXPECT_EQ(lines.FindByKey(u"contacts")->Text(), u"contacts") << "the picture of the heading";
   Choose(story, u"+1 23, fax: 45");
   Choose(story, u"  example.org");
   TapOn(story, u"9-17");

@@ -89,7 +89,7 @@ PoiInfoDlg::PoiInfoDlg(TrDialog* owner, const AdvPoiInfo& place)
   SetItems(lines_);
 }
 
-void PoiInfoDlg::AddHeader(std::u16string_view text) { lines_.AddAction(text, {}, true, u"ListHeader"); }
+void PoiInfoDlg::AddHeader(std::u16string_view text) { lines_.AddAction(text, text, true, u"ListHeader"); }
 
 void PoiInfoDlg::AddLine(std::u16string_view text, std::u16string_view value, std::u16string_view layout) {
   // A line with a value is used as it stands when it is tapped: as a telephone number, or as an address.
@@ -109,7 +109,7 @@ void PoiInfoDlg::AddContacts(const Contacts& c) {
 }
 
 void PoiInfoDlg::AddCoordinates(GeoPoint point) {
-  AddHeader(u"coords");
+  lines_.AddAction(u"coords", {}, true, u"ListHeader");
   AddLine(FormatLatitude(point.lat) + u" : " + FormatLongitude(point.lon));
 }
 
