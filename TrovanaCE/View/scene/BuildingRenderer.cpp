@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kOutlineColor = 0x909090;
 // Shares of a pixel.
 constexpr int kShareBits = 6;
-constexpr uint32_t kOpaque = 1 << kShareBits, kTranslucent = 56, kTranslucentTextured = 49;
+constexpr uint32_t kOpaque = 1 << kShareBits, kTranslucent = 32, kTranslucentTextured = 49;
 constexpr double kShade = -50;  // what a wall's light adds to each channel of its colour
 constexpr int kRoofLight = 20;  // a roof is so much lighter than textured walls
 constexpr double kTexelsPerMetre = 10;

@@ -144,6 +144,13 @@ TEST(Buildings, ACourtyardShowsItsGroundAndItsFarWall) {
   }
 }
 
+TEST(Buildings, TransparentOnesShowHalfOfTheGround) {
+  SceneStage stage(kWidth, kHeight);
+  stage.scene.SetMode(SceneMode::kTransparent);
+  const House house = {.middle = {160, 100}, .halfLength = 60, .halfWidth = 60, .color = 0};
+  EXPECT_NEAR(stage.Picture({&house, 1})[100 * kWidth + 160] >> 5, 31, 1) << "of 63 steps of green";
+}
+
 TEST(Buildings, AbsurdOnesStayInTheClip) {
   constexpr MapRect kClip = {33, 21, 290, 170};
   constexpr int32_t kReaches[] = {3, 80, 900, 40000, 1 << 29};
