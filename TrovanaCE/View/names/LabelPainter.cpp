@@ -163,18 +163,6 @@ bool LabelPainter::ReadLabel(const DrawPass& pass, MapLabel& label, int32_t& box
   return !label.text.empty() && !IsSuppressed(label.text);
 }
 
-// The icon in the middle of a town would hide the town's name, so that moves up or down to where there is room for it.
-static bool StepAside(DrawPass& pass, PlacedBox& placed) {
-  for (const int32_t lines : {-1, 1, -2, 2}) {
-    const int32_t away = lines * (placed.box.bottom - placed.box.top);
-    const PlacedBox moved = {placed.anchor, {placed.shift.x, placed.shift.y + away}, placed.box.Moved(0, away)};
-    if (CrossesPlace(pass.placeRoom, moved, {}) || !TakeRoom(pass.grid, pass.params.viewRect, moved, {})) continue;
-    placed = moved;
-    return true;
-  }
-  return false;
-}
-
 bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& place) {
   const TrDrawParams& params = pass.params;
   if (place.anchor.y < params.textHorizon || IsFarOffScreen(place.anchor) || pass.grid.TestPoint(place.anchor)) {
@@ -197,15 +185,8 @@ bool LabelPainter::AddName(DrawPass& pass, TrLabelList& names, const Place& plac
   pass.device.PlaceText(place.anchor, shift, style, label.text);
   const int32_t width = style.placed.box.right - style.placed.box.left;
   if (isAlong && (width > place.length || names.IsRepeatedNear(place.anchor, width, label.text))) return true;
-  // A name behind a dot begins at its place, and must stay there. While the view follows the car, icons and panels pass
-  // over the names all the time, and these would jump.
-  const bool mayMove = !label.isOfRoad && !params.followCar && (style.alignment & kAlignCenter) == kAlignCenter;
-  const bool isHidden = (label.isOfRoad || mayMove) && CrossesPlace(pass.placeRoom, style.placed, label.direction);
-  if (label.isOfRoad && isHidden) return false;
-  if (!(isHidden && StepAside(pass, style.placed)) &&
-      !TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) {
-    return true;
-  }
+  if (label.isOfRoad && CrossesPlace(pass.placeRoom, style.placed, label.direction)) return false;
+  if (!TakeRoom(pass.grid, params.viewRect, style.placed, label.direction)) return true;
   if (isAlong) style.placed.shift = place.direction.Unrotate(shift);
   style.colors = {pass.ColorOf(ColorFamily::kTextBackground, style.colors.background),
                   pass.ColorOf(ColorFamily::kText, style.colors.foreground)};

@@ -160,16 +160,11 @@ TEST(Labels, OfStreetsKeepOffTheNamesOfPlaces) {
     return map.Count(kRed, {70, 0, 130, kMapHeight}) > 3 * kLetter ? u"middle" : map.Count(kRed) > 0 ? u"half" : u"";
   };
   EXPECT_EQ(drawWith({80, 124, 120, 140}), u"middle"s);
-  EXPECT_EQ(map.Count(kBlue, {80, 124, 120, 140}), 0) << "it steps aside";
+  EXPECT_GT(map.Count(kBlue, {80, 124, 120, 140}), 0) << "a house's number stays in its house";
   EXPECT_EQ(drawWith({90, 60, 110, 80}), u"half"s) << "a name of the last frame gives way, too";
   EXPECT_EQ(drawWith({0, 60, kMapWidth, 80}), u""s);
   EXPECT_EQ(drawWith({0, 0, 10, 10}), u"middle"s);
   EXPECT_GT(map.Count(kBlue), 0);
-
-  map.params.followCar = true;
-  map.camera.SetState({.scale = map.camera.GetState().scale + 1});  // All names find their places again.
-  drawWith({80, 124, 120, 140});
-  EXPECT_GT(map.Count(kBlue, {80, 124, 120, 140}), 0) << "it doesn't jump about while the car drives";
 }
 
 // The number stands elsewhere along the road, too.
