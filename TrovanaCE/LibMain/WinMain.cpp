@@ -1,6 +1,7 @@
 #include "LibMain/WinMain.h"
 
 #include <cstdlib>
+#include <numbers>
 #include <system_error>
 #include <thread>
 
@@ -39,7 +40,7 @@ void PrepareCore(platform::Window& window, const Options& options) {
   core.window = &window;
   core.screenWidth = window.ClientSize().width;
   core.screenHeight = window.ClientSize().height;
-  core.pixelsPerMm = platform::ScreenDpi() / 25.4;
+  core.pixelsPerMm = platform::ScreenDpi() * std::numbers::sqrt2 / 25.4;  // The core counts along the diagonal.
   core.languageCode = options.language;
   AddSystemMessage(SystemMessageId::kSetTimerInt, kCoreTickMs);
   if (options.mute) AddSystemMessage(SystemMessageId::kMute, 1);

@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kDoubleTapMs = 300;
 constexpr int32_t kReactionMs = 500;  // In less time nobody sees a change and holds the finger back.
 constexpr uint32_t kBounceMs = 30;    // No finger leaves the glass and is back within this time.
-constexpr double kSamePlaceMm = 6;    // Two taps of one finger on one button lie closer together.
+constexpr double kSamePlaceMm = 4.2;  // Two taps of one finger on one button lie closer together.
 
 bool IsSeen(uint32_t surpriseTick, uint32_t now) { return static_cast<int32_t>(now - surpriseTick) >= kReactionMs; }
 

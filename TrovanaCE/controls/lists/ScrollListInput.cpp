@@ -13,7 +13,7 @@
 namespace {
 
 // A finger that taps rolls a little. On a coarse screen its jitter takes some pixels, whatever their size.
-constexpr double kTapRollMm = 1.5;
+constexpr double kTapRollMm = 1.1;
 constexpr int32_t kTapJitterPixels = 6;
 constexpr uint32_t kShortestTapMs = 5;
 constexpr uint32_t kHoldMs = 200;
