@@ -17,6 +17,7 @@ TEST(TaxiOrder, ADestinationChosenFirstWaitsForItsPickUpPoint) {
   EXPECT_TRUE(order.AllPointsSet());
   EXPECT_EQ(order.FromText() + order.ToText(), u"HomeStation");
   for (const int index : {-1, 2, 0}) order.RemovePoint(index);
+  order.RenamePoint(1, u"Harbour");
   EXPECT_EQ(order.FromText() + order.ToText(), u"Station-");
 }
 

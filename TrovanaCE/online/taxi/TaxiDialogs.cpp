@@ -74,7 +74,9 @@ private:
   }
 
   void EditSetting(SettingsNode& item) override {
-    const bool isOpenPoint = item.index >= 0 && !order_.Points()[static_cast<size_t>(item.index)].position.IsSet();
+    const auto points = order_.Points();
+    const bool isPoint = item.index >= 0 && item.index < std::ssize(points);
+    const bool isOpenPoint = isPoint && !points[static_cast<size_t>(item.index)].position.IsSet();
     if (item.key == kTime) return EditTime(item);
     if (item.key != kPrice && item.key != kComment && !isOpenPoint) TrMenuDialog::EditSetting(item);
   }

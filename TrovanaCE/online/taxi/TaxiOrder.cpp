@@ -59,6 +59,10 @@ void TaxiOrder::SetPoint(GeoPoint position, std::u16string name, bool isFrom) {
   trip_ = {};
 }
 
+void TaxiOrder::RenamePoint(size_t index, std::u16string name) {
+  if (index < points_.size()) points_[index].name = std::move(name);
+}
+
 void TaxiOrder::RemovePoint(int index) {
   if (index < 0 || index >= std::ssize(points_)) return;
   points_.erase(points_.begin() + index);

@@ -60,8 +60,9 @@ public:
   // ---- The points
   std::span<const TaxiPoint> Points() const { return points_; }
   void SetPoint(GeoPoint position, std::u16string name, bool isFrom);
-  void RenamePoint(size_t index, std::u16string name) { points_.at(index).name = std::move(name); }
-  void RemovePoint(int index);  // An index that no point has changes nothing.
+  // An index that no point has changes nothing.
+  void RenamePoint(size_t index, std::u16string name);
+  void RemovePoint(int index);
   bool AllPointsSet() const;
   // Both return "-" when the point has no name.
   std::u16string FromText() const;
