@@ -99,10 +99,6 @@ TrOnlineClient::TrOnlineClient(TrApp& app, SrvProtProcessManager& manager, Promp
 
 void TrOnlineClient::Start(std::u16string_view login) {
   texts.history.Load(ProgramPath(kHistoryFile));
-  // For some time each user of the device had a history of their own.
-  for (const FileRecord& file : ListFiles(GetProgramDir(), u"messhistory-*.txt")) {
-    texts.history.TakeIn(ProgramPath(file.name));
-  }
   profile_.Load(ProgramPath(kProfileFile));
   contacts.questions.Load(ProgramPath(kQuestionsFile));
   contacts.zones.Load(ProgramPath(kZonesFile));

@@ -1,8 +1,5 @@
 #include "online/client/MessageHistory.h"
 
-#include <algorithm>
-
-#include "TrUtils/files/Paths.h"
 #include "TrUtils/files/UtilFile.h"
 #include "TrUtils/text/WideString.h"
 #include "platform/Files.h"
@@ -52,15 +49,6 @@ bool MessageHistory::Load(std::u16string_view path) {
     savedCount_ = entries_.size();
     if (stream.Good()) savedSize_ = stream.Tell();
   });
-}
-
-void MessageHistory::TakeIn(std::u16string_view path) {
-  MessageHistory other;
-  if (!other.Load(path)) return;
-  std::ranges::move(other.entries_, std::back_inserter(entries_));
-  std::ranges::stable_sort(entries_, {}, [](const auto& entry) { return entry ? entry->time : 0; });
-  savedSize_ = 0;
-  if (SaveNew()) (void)MoveFileChecked(path, std::u16string(path) + u".old");
 }
 
 bool MessageHistory::SaveNew() {

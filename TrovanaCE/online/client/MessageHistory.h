@@ -32,8 +32,6 @@ public:
   // False, and the history stays, when the file is missing or of another format. Of a damaged file the entries before the
   // damage are taken.
   bool Load(std::u16string_view path);
-  // Adds what another such file holds, in the order of time. That file then gets another name.
-  void TakeIn(std::u16string_view path);
   [[nodiscard]] bool Save(std::u16string_view path);
 
 private:

@@ -219,20 +219,6 @@ TEST_F(Packets, NewMessagesAreAppendedToTheHistory) {
   EXPECT_EQ(restarted.Select()[1]->text, u"3");
 }
 
-TEST_F(Packets, HistoriesThatUsersHadApartBecomeOneAgain) {
-  for (const auto& [name, time] : {std::pair(u"messhistory-616E6E.txt", 1.0), {u"messhistory.txt", 2.0}}) {
-    MessageHistory history;
-    history.Add({time, Code::kText, u"bob", name, true});
-    ASSERT_TRUE(history.Save(ProgramPath(name)));
-  }
-  for (int start = 0; start < 2; ++start) {
-    const Driver driver(manager, u"ann");
-    const auto records = driver.client.texts.history.Select();
-    ASSERT_EQ(records.size(), 2u);
-    EXPECT_EQ(records[0]->text, u"messhistory-616E6E.txt");
-  }
-}
-
 TEST_F(Packets, TheProfileIsWrittenAsItWasRead) {
   const std::u16string path = ProgramPath(u"profile.dat");
   const Bytes file =
