@@ -145,6 +145,8 @@ TEST_F(CommunityAnswers, ALoginWithLettersThatCannotTravelIsRefusedWhereItIsType
   Answer(u"@say_login_letters");
   TapOn(story, u"StdButtonBack");
   EXPECT_FALSE(ScreenShows(u"Žana"));
+  Enter(u"@user_login", u"müller");
+  EXPECT_TRUE(ScreenShows(u"müller"));
 }
 
 TEST_F(CommunityAnswers, ANewDeviceTellsNobodyWhereItIsAndStillSeesItsFriends) {

@@ -1,5 +1,6 @@
 #include "TrUtils/text/Cp1251.h"
 
+#include <algorithm>
 #include <cstdint>
 
 namespace {
@@ -26,8 +27,7 @@ uint8_t ToByte(char16_t character) {
   for (const auto& other : kOthers) {
     if (other.character == character) return other.byte;
   }
-  const auto byte = static_cast<uint8_t>(character);
-  return ToCharacter(byte) == character ? byte : '?';
+  return character <= UINT8_MAX ? static_cast<uint8_t>(character) : '?';
 }
 
 }  // namespace
@@ -44,4 +44,6 @@ std::string WcsToCp1251(std::u16string_view text) {
   return bytes;
 }
 
-bool IsCp1251(std::u16string_view text) { return Cp1251ToWcs(WcsToCp1251(text)) == text; }
+bool IsCp1251(std::u16string_view text) {
+  return std::ranges::none_of(text, [](char16_t character) { return character != u'?' && ToByte(character) == '?'; });
+}
