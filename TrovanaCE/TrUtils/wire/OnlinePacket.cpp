@@ -39,7 +39,7 @@ struct FieldRecord {
 };
 static_assert(sizeof(FieldRecord) == 24);
 
-constexpr size_t kLongestSentName = 127, kLongestReceivedName = 255;
+constexpr size_t kLongestReceivedName = 255;
 // Fields may share their data, but a packet whose fields all point at one long block must not cost its size squared.
 constexpr size_t kMostDataPerPacketByte = 8;
 
@@ -153,7 +153,7 @@ OutgoingMessage& OutgoingMessage::Text(FieldId id, std::u16string_view text) {
 }
 
 OutgoingMessage& OutgoingMessage::Text8(FieldId id, std::u16string_view text) {
-  const std::string bytes = WcsToCp1251(text.substr(0, kLongestSentName));
+  const std::string bytes = WcsToCp1251(text.substr(0, kLongestText8));
   return Data(id, FieldKind::kText8, {BytesOf<char>(std::string_view(bytes.c_str())), BytesOfValue('\0')});
 }
 

@@ -126,6 +126,8 @@ std::vector<Record> RecordsOf(ByteSpan bytes) {
 // Builds a message. Fields travel in the order in which they were added.
 class OutgoingMessage {
 public:
+  static constexpr size_t kLongestText8 = 127;
+
   explicit OutgoingMessage(MessageCode code) : code_(code) {}
   explicit OutgoingMessage(ContactOperation operation);
 
@@ -135,7 +137,7 @@ public:
   OutgoingMessage& Real(FieldId id, double value);       // DBL_MAX travels as an absent field.
   OutgoingMessage& Word(FieldId id, FieldKind kind, uint64_t value);
   OutgoingMessage& Position(GeoPoint point);  // An unset point adds no fields.
-  // Texts end at their first zero. An 8-bit text is cut to 127 characters.
+  // Texts end at their first zero. An 8-bit text is cut to kLongestText8 characters.
   OutgoingMessage& Text(FieldId id, std::u16string_view text);
   OutgoingMessage& TextOrAbsent(FieldId id, std::u16string_view text) {
     return text.empty() ? Absent(id) : Text(id, text);

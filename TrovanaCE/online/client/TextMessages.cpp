@@ -26,6 +26,11 @@ bool IsOnEarth(GeoPoint point) { return std::fabs(point.lat) <= 90 && std::fabs(
 // ---- Text messages
 
 bool TextMessages::Send(std::u16string_view recipient, std::u16string_view text, GeoPoint position, int32_t kind) {
+  if (recipient.size() > OutgoingMessage::kLongestText8) {
+    const size_t end = recipient.rfind(u';', OutgoingMessage::kLongestText8);
+    return end != recipient.npos && Send(recipient.substr(0, end), text, position, kind) &&
+           Send(recipient.substr(end + 1), text, position, kind);
+  }
   OutgoingMessage message(Code::kText);
   message.Text8(kLogin, recipient).TextOrAbsent(kText, text).Int(kKind, kind).Position(position);
   if (!messages_.SendSoon(message)) return false;

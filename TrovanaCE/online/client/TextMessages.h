@@ -19,7 +19,8 @@ public:
   TextMessages(TrApp& app, MsgClient& messages, PromptQueue& prompts, UsersList& users)
       : app_(app), messages_(messages), prompts_(prompts), users_(users) {}
 
-  // Each answers true when the message has been queued.
+  // Each answers true when the message has been queued. Several recipients are joined by ';'. When they are too many for one
+  // message, it becomes several.
   bool Send(std::u16string_view recipient, std::u16string_view text, GeoPoint position = {}, int32_t kind = kPlainText);
   bool SendToUsers(std::span<const int32_t> ids, std::u16string_view text, GeoPoint position = {},
                    int32_t kind = kPlainText);

@@ -169,6 +169,17 @@ TEST_F(Community, OnlyWhatStillHasToLeaveIsCalledUnsentAlsoAmongTextsThatAreAlik
   EXPECT_EQ(waits, (std::vector{false, false, false, true, true, true}));
 }
 
+TEST_F(Community, AMessageToManyNamesEachOfThemWhole) {
+  std::u16string many = u"bob";
+  for (char16_t i = u'a'; i < u'm'; ++i) many += std::u16string(u";carpenter-0") + i;
+  ASSERT_TRUE(ann.client.texts.Send(many, u"Hi"));
+  RunSeconds(5);
+  std::u16string named;
+  const SentMessages sent(server, "mess", u"ann");
+  for (const OnlineMessage& message : sent.WithCode(Code::kText)) named += *message.Text(kLogin) + u';';
+  EXPECT_EQ(named, many + u';');
+}
+
 // Two contacts may have one name, so only the login tells who is meant.
 TEST_F(Community, AReplyToAMessageThatNamesItsSenderByNumberGoesToTheLogin) {
   constexpr int32_t kAnn = 7;
